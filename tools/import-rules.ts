@@ -1,0 +1,50 @@
+/** Fails when a file imports across a border that the folders' rules close. */
+import { globSync, readFileSync } from "node:fs";
+import { dirname, join, relative } from "node:path";
+
+/** What each folder may import of the others; the longest matching folder counts. */
+const allowed: Record<string, readonly string[]> = {
+  "packages/protocol": [],
+  "packages/core": ["packages/protocol"],
+  "packages/runner": ["packages/protocol"],
+  "packages/testkit": ["packages/protocol"],
+  src: ["packages/core", "packages/protocol"],
+  ui: ["packages/protocol"],
+};
+
+const borders = Object.keys(allowed);
+const folderOf = (path: string) => borders.find((folder) => path.startsWith(`${folder}/`));
+
+/** Tests and benchmarks may use everything: they put a piece between its real or scripted neighbours. */
+const isTest = (path: string) => /\.(test|bench)\.tsx?$/.test(path);
+
+const importPattern = /(?:\bfrom\s+|\bimport\s*\(\s*|^\s*import\s+)["']([^"']+)["']/gm;
+
+/** The path, below the repository, that an import leads to, or null for an outside package. */
+function target(file: string, specifier: string): string | null {
+  if (specifier.startsWith(".")) return relative(".", join(dirname(file), specifier));
+  const own = /^@velmora\/([^/]+)(\/.*)?$/.exec(specifier);
+  return own ? `packages/${own[1]}/src${own[2] ?? ""}` : null;
+}
+
+const problems: string[] = [];
+for (const file of globSync(["packages/*/src/**/*.{ts,tsx}", "src/**/*.ts", "ui/**/*.{ts,tsx}"], {
+  exclude: (path) => path === "node_modules",
+})) {
+  const home = folderOf(file);
+  if (!home || isTest(file)) continue;
+  for (const [, specifier = ""] of readFileSync(file, "utf8").matchAll(importPattern)) {
+    const to = target(file, specifier);
+    if (to === null) {
+      if (home === "packages/protocol" && specifier !== "zod")
+        problems.push(`${file}: the protocol package may import zod only, not ${specifier}`);
+      continue;
+    }
+    const away = folderOf(to);
+    if (away !== home && !(away && allowed[home]?.includes(away)))
+      problems.push(`${file}: ${home} may not import ${specifier}`);
+  }
+}
+
+for (const problem of problems) console.error(problem);
+if (problems.length) process.exit(1);
