@@ -1,0 +1,107 @@
+/**
+ * What a build is set to: our own addresses, the updater's key, and where outside services are.
+ * Whoever builds a version of their own changes it here and nowhere else.
+ */
+const SITE_URL = "https://velmora.dev";
+const REPOSITORY_URL = "https://github.com/velmora/velmora";
+
+/** Our own pages and services. */
+export const OWN_PAGES = {
+  site: SITE_URL,
+  /** Page paths such as `/getting-started/` are appended. */
+  docs: "https://docs.velmora.dev",
+  repository: REPOSITORY_URL,
+  releases: `${REPOSITORY_URL}/releases`,
+  changelog: `${REPOSITORY_URL}/blob/main/CHANGELOG.md`,
+} as const;
+
+export const AUTHOR = { name: "The Velmora authors", url: SITE_URL, since: 2025 } as const;
+
+/** The page that an invite link opens. */
+export const INVITE_BASE = `${SITE_URL}/join`;
+
+/** Replaced by VELMORA_COOP_RELAY. */
+export const DEFAULT_COOP_RELAY = "https://relay.velmora.dev";
+
+/** Where problem reports go; replaced by VELMORA_REPORTS_URL. */
+export const REPORTS_URL = "https://reports.velmora.dev";
+
+/** Where newer versions are looked for; replaced by VELMORA_UPDATE_FEED. */
+export const UPDATE_FEED_URL = "https://updates.velmora.dev";
+
+/**
+ * The publisher's raw Ed25519 public key in base64 (44 characters). While it is empty no update
+ * file counts as signed, so the desktop app installs none.
+ */
+export const UPDATE_PUBLIC_KEY = "";
+
+/**
+ * Outside services: `api` is the base address of requests, without the version that a client adds
+ * itself, and `keys` the page where people get an API key.
+ */
+export const SERVICES = {
+  anthropic: { api: "https://api.anthropic.com" },
+  azureOpenAi: { api: "https://YOUR-RESOURCE.openai.azure.com" },
+  bedrock: { api: "https://bedrock-runtime.us-west-2.amazonaws.com" },
+  blackForestLabs: { api: "https://api.bfl.ai", keys: "https://dashboard.bfl.ai" },
+  cartesia: { api: "https://api.cartesia.ai", keys: "https://play.cartesia.ai/keys" },
+  chatGpt: { api: "https://chatgpt.com/backend-api/codex" },
+  copilot: { api: "https://api.githubcopilot.com" },
+  deepgram: { api: "https://api.deepgram.com", keys: "https://console.deepgram.com" },
+  elevenLabs: {
+    api: "https://api.elevenlabs.io",
+    keys: "https://elevenlabs.io/app/settings/api-keys",
+  },
+  fal: { api: "https://queue.fal.run", keys: "https://fal.ai/dashboard/keys" },
+  fishAudio: { api: "https://api.fish.audio", keys: "https://fish.audio/app/api-keys" },
+  gemini: {
+    api: "https://generativelanguage.googleapis.com",
+    keys: "https://aistudio.google.com/apikey",
+  },
+  gitHub: { api: "https://api.github.com", site: "https://github.com" },
+  groq: { api: "https://api.groq.com/openai", keys: "https://console.groq.com/keys" },
+  huggingFace: {
+    api: "https://router.huggingface.co",
+    keys: "https://huggingface.co/settings/tokens",
+  },
+  ideogram: { api: "https://api.ideogram.ai", keys: "https://ideogram.ai/manage-api" },
+  miniMax: {
+    api: "https://api.minimax.io",
+    keys: "https://platform.minimax.io/user-center/basic-information/interface-key",
+  },
+  mistral: {
+    api: "https://api.mistral.ai",
+    keys: "https://console.mistral.ai/api-keys",
+    vibeKeys: "https://chat.mistral.ai/code/extensions",
+  },
+  npm: { api: "https://registry.npmjs.org" },
+  openAi: {
+    api: "https://api.openai.com",
+    keys: "https://platform.openai.com/api-keys",
+    signIn: "https://auth.openai.com",
+  },
+  openCode: { api: "https://opencode.ai/inference/openai/v1", keys: "https://opencode.ai/" },
+  openRouter: {
+    api: "https://openrouter.ai/api",
+    keys: "https://openrouter.ai/keys",
+    signIn: "https://openrouter.ai/auth",
+  },
+  recraft: {
+    api: "https://external.api.recraft.ai",
+    keys: "https://www.recraft.ai/profile/api",
+  },
+  replicate: {
+    api: "https://api.replicate.com",
+    keys: "https://replicate.com/account/api-tokens",
+  },
+  stability: {
+    api: "https://api.stability.ai",
+    keys: "https://platform.stability.ai/account/keys",
+  },
+  together: {
+    api: "https://api.together.xyz",
+    keys: "https://api.together.ai/settings/api-keys",
+  },
+  vertexAi: { api: "https://aiplatform.googleapis.com" },
+  xAi: { api: "https://api.x.ai", keys: "https://console.x.ai" },
+} as const;
