@@ -12,6 +12,12 @@ export interface Procedure {
 export type Procedures = Readonly<Record<string, Procedure>>;
 export type Events = Readonly<Record<string, z.ZodType>>;
 
+/** What one side of a connection serves: the calls it answers and the events it sends. */
+export interface Contract {
+  readonly procedures: Procedures;
+  readonly events: Events;
+}
+
 /** The input of a procedure that takes nothing; fields sent anyway are dropped. */
 export const Empty = z.object({});
 export type Empty = z.infer<typeof Empty>;
