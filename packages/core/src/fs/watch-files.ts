@@ -1,0 +1,60 @@
+import { readdirSync, statSync } from "node:fs";
+import { join } from "node:path";
+
+/**
+ * A change is reported once a whole round has passed without another one: a file that is still being
+ * written isn't read half way, and a burst of writes counts once.
+ */
+const ROUND_MS = 150;
+
+/**
+ * Calls back with each file that was added, changed or removed at or below the paths since the call.
+ * Answers how to stop. Meant for a few files and small folders.
+ *
+ * It looks at the files again and again, because the system's own change events fail where
+ * configuration lives: behind symbolic links, on network drives, and in folders yet to be made.
+ */
+export function watchFiles(paths: readonly string[], onChange: (path: string) => void): () => void {
+  let known = stampsOf(paths);
+  const unsettled = new Set<string>();
+
+  const look = () => {
+    const found = stampsOf(paths);
+    const settled = new Set(unsettled);
+    for (const path of new Set([...known.keys(), ...found.keys()])) {
+      if (known.get(path) === found.get(path)) continue;
+      unsettled.add(path);
+      settled.delete(path);
+    }
+    known = found;
+    for (const path of settled) {
+      unsettled.delete(path);
+      onChange(path);
+    }
+  };
+  const rounds = setInterval(look, ROUND_MS);
+  rounds.unref();
+  return () => clearInterval(rounds);
+}
+
+/** What tells a file's content from another, by path. */
+function stampsOf(paths: readonly string[]): Map<string, string> {
+  const stamps = new Map<string, string>();
+  /** A link may lead back to a folder above it. */
+  const visited = new Set<number>();
+  const visit = (path: string) => {
+    try {
+      const file = statSync(path);
+      if (!file.isDirectory()) {
+        stamps.set(path, `${file.ino} ${file.size} ${file.mtimeMs}`);
+      } else if (!visited.has(file.ino)) {
+        visited.add(file.ino);
+        for (const name of readdirSync(path)) visit(join(path, name));
+      }
+    } catch {
+      // Missing or out of reach, which counts as removed.
+    }
+  };
+  paths.forEach(visit);
+  return stamps;
+}
