@@ -18,7 +18,9 @@ const folderOf = (path: string) => borders.find((folder) => path.startsWith(`${f
 /** Tests and benchmarks may use everything: they put a piece between its real or scripted neighbours. */
 const isTest = (path: string) => /\.(test|bench)\.tsx?$/.test(path);
 
-const importPattern = /(?:\bfrom\s+|\bimport\s*\(\s*|^\s*import\s+)["']([^"']+)["']/gm;
+/** Statements at a line's beginning, and dynamic imports; a comment that says "from" is neither. */
+const importPattern =
+  /^(?:import\s+|(?:import|export)\s[^"';]*?\sfrom\s+)["']([^"']+)["']|\bimport\(\s*["']([^"']+)["']/gm;
 
 /** The path, below the repository, that an import leads to, or null for an outside package. */
 function target(file: string, specifier: string): string | null {
@@ -33,7 +35,8 @@ for (const file of globSync(["packages/*/src/**/*.{ts,tsx}", "src/**/*.ts", "ui/
 })) {
   const home = folderOf(file);
   if (!home || isTest(file)) continue;
-  for (const [, specifier = ""] of readFileSync(file, "utf8").matchAll(importPattern)) {
+  for (const match of readFileSync(file, "utf8").matchAll(importPattern)) {
+    const specifier = match[1] ?? match[2] ?? "";
     const to = target(file, specifier);
     if (to === null) {
       if (home === "packages/protocol" && specifier !== "zod")
