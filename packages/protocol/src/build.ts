@@ -47,6 +47,8 @@ export const SERVICES = {
   cartesia: { api: "https://api.cartesia.ai", keys: "https://play.cartesia.ai/keys" },
   chatGpt: { api: "https://chatgpt.com/backend-api/codex" },
   copilot: { api: "https://api.githubcopilot.com" },
+  /** Empty until its addresses are known, so an admin types the address; as `typeSafe`. */
+  decisionModels: { api: "", keys: "" },
   deepgram: { api: "https://api.deepgram.com", keys: "https://console.deepgram.com" },
   elevenLabs: {
     api: "https://api.elevenlabs.io",
@@ -102,6 +104,7 @@ export const SERVICES = {
     api: "https://api.together.xyz",
     keys: "https://api.together.ai/settings/api-keys",
   },
+  typeSafe: { api: "", keys: "" },
   vertexAi: { api: "https://aiplatform.googleapis.com" },
   xAi: { api: "https://api.x.ai", keys: "https://console.x.ai" },
 } as const;
