@@ -13,7 +13,7 @@ test("no cut leaves half a character", () => {
     expect(headTail(smile.repeat(20), limit, note).isWellFormed()).toBe(true);
   }
   // Both cuts fall into an emoji, and both halves count as missing.
-  expect(headTail(smile.repeat(5), 5, note)).toBe(`${smile}\n[6]\n${smile}`);
+  expect(headTail(`${smile.repeat(5)}z`, 5, note)).toBe(`${smile}\n[8]\nz`);
 });
 
 test("a long text keeps its first 60 and last 40 percent", () => {
