@@ -1,0 +1,51 @@
+export interface SplitText {
+  readonly lines: string[];
+  /** The line that isn't whole yet. */
+  readonly rest: string;
+}
+
+/** Lines end with "\n", "\r\n" or a lone "\r". */
+export function splitLines(text: string, final: boolean): SplitText {
+  // The last "\r" may be the first half of a "\r\n".
+  const held = !final && text.endsWith("\r") ? "\r" : "";
+  const lines = text.slice(0, text.length - held.length).split(/\r\n?|\n/);
+  const rest = (lines.pop() ?? "") + held;
+  if (!final || rest === "") return { lines, rest };
+  return { lines: [...lines, rest], rest: "" };
+}
+
+/** The lines of a response while it arrives. Ending the sequence early closes the connection. */
+export async function* readLines(
+  body: ReadableStream<Uint8Array>,
+  signal?: AbortSignal,
+): AsyncGenerator<string, void, undefined> {
+  const reader = body.getReader();
+  const decoder = new TextDecoder();
+  let exhausted = false;
+  const close = () => void reader.cancel().catch(() => {});
+  // A body that isn't tied to the signal would keep a pending read waiting for its next piece.
+  signal?.addEventListener("abort", close, { once: true });
+  try {
+    // A long line comes in many pieces: joining them at each arrival would be quadratic.
+    let open: string[] = [];
+    for (;;) {
+      signal?.throwIfAborted();
+      const { done, value } = await reader.read();
+      signal?.throwIfAborted();
+      const text = decoder.decode(value, { stream: !done });
+      const endedInReturn = open.at(-1)?.endsWith("\r") ?? false;
+      if (text) open.push(text);
+      if (done || endedInReturn || /[\r\n]/.test(text)) {
+        const { lines, rest } = splitLines(open.join(""), done);
+        open = rest ? [rest] : [];
+        for (const line of lines) yield line;
+      }
+      if (done) break;
+    }
+    exhausted = true;
+  } finally {
+    signal?.removeEventListener("abort", close);
+    if (!exhausted) close();
+    reader.releaseLock();
+  }
+}
