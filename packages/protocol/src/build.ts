@@ -1,15 +1,16 @@
 /**
  * What a build is set to: our own addresses, the updater's key, and where outside services are.
- * Whoever builds a version of their own changes it here and nowhere else.
+ * Whoever publishes a build sets them here and nowhere else. Our own addresses stand under
+ * `.example`, which nobody can own, so a build that leaves them sends no report to a stranger.
  */
-const SITE_URL = "https://velmora.dev";
-const REPOSITORY_URL = "https://github.com/velmora/velmora";
+const SITE_URL = "https://velmora.example";
+const REPOSITORY_URL = `${SITE_URL}/source`;
 
 /** Our own pages and services. */
 export const OWN_PAGES = {
   site: SITE_URL,
   /** Page paths such as `/getting-started/` are appended. */
-  docs: "https://docs.velmora.dev",
+  docs: "https://docs.velmora.example",
   repository: REPOSITORY_URL,
   releases: `${REPOSITORY_URL}/releases`,
   changelog: `${REPOSITORY_URL}/blob/main/CHANGELOG.md`,
@@ -21,13 +22,13 @@ export const AUTHOR = { name: "The Velmora authors", url: SITE_URL, since: 2025 
 export const INVITE_BASE = `${SITE_URL}/join`;
 
 /** Replaced by VELMORA_COOP_RELAY. */
-export const DEFAULT_COOP_RELAY = "https://relay.velmora.dev";
+export const DEFAULT_COOP_RELAY = "https://relay.velmora.example";
 
 /** Where problem reports go; replaced by VELMORA_REPORTS_URL. */
-export const REPORTS_URL = "https://reports.velmora.dev";
+export const REPORTS_URL = "https://reports.velmora.example";
 
 /** Where newer versions are looked for; replaced by VELMORA_UPDATE_FEED. */
-export const UPDATE_FEED_URL = "https://updates.velmora.dev";
+export const UPDATE_FEED_URL = "https://updates.velmora.example";
 
 /**
  * The publisher's raw Ed25519 public key in base64 (44 characters). While it is empty no update
