@@ -1,0 +1,188 @@
+import type { Exchange } from "./exchange.ts";
+import type {
+  ErrorFault,
+  ErrorName,
+  FaultStep,
+  ReplyUsage,
+  Step,
+  StreamFault,
+  UsageStep,
+} from "./script.ts";
+import type { ReplyWriter, ServiceError, WireFormat } from "./service.ts";
+
+const ERRORS: Record<ErrorName, ServiceError> = {
+  error: { status: 500, type: "server_error", message: "Something went wrong" },
+  busy: { status: 503, type: "overloaded_error", message: "Overloaded" },
+  quota: {
+    status: 429,
+    type: "insufficient_quota",
+    message: "You exceeded your current quota, please check your plan and billing details.",
+  },
+  "bad-key": { status: 401, type: "authentication_error", message: "Incorrect API key provided" },
+  "no-model": { status: 404, type: "not_found_error", message: "The model does not exist" },
+  "too-long": {
+    status: 400,
+    type: "invalid_request_error",
+    message: "This model's maximum context length is exceeded. Please reduce the length.",
+  },
+  "bad-image": {
+    status: 400,
+    type: "invalid_request_error",
+    message: "The image could not be processed",
+  },
+  "bad-grammar": { status: 500, type: "server_error", message: "failed to parse grammar" },
+  "no-template": {
+    status: 500,
+    type: "server_error",
+    message: "tools param requires --jinja flag",
+  },
+  loading: { status: 503, type: "unavailable_error", message: "Loading model" },
+};
+
+export type ErrorBody = (error: ServiceError) => unknown;
+
+/** Plays the steps of a model's reply in the format that the request came in. */
+export async function playReply(
+  steps: readonly Step[],
+  exchange: Exchange,
+  format: WireFormat,
+  errorBody: ErrorBody,
+): Promise<void> {
+  const writer = format.reply(exchange.body);
+  const characters = { asked: exchange.log.text.length, written: 0 };
+  let usage: UsageStep["usage"] = {};
+  let reason = "end";
+
+  const send = async (events: string[]) => {
+    if (exchange.over) return;
+    if (!exchange.started) exchange.start(format.contentType);
+    for (const event of events) await exchange.write(event);
+  };
+
+  for (const step of steps) {
+    if (exchange.over) return;
+    if ("text" in step) {
+      characters.written += step.text.length;
+      await send(writer.text(step));
+    } else if ("thinking" in step) {
+      characters.written += step.thinking.length;
+      await send(writer.thinking(step));
+    } else if ("call" in step) {
+      characters.written += step.call.length + JSON.stringify(step.args ?? "").length;
+      reason = "calls";
+      await send(writer.call(step));
+    } else if ("usage" in step) usage = step.usage;
+    else if ("end" in step) reason = step.end;
+    else if ("wait" in step) await exchange.wait(step.wait);
+    else if ("json" in step) exchange.json(step.json);
+    else if (isErrorFault(step)) {
+      const error = errorOf(step, format.errors);
+      if (!exchange.started) return refuse(exchange, error, errorBody, step);
+      await send(writer.error(error));
+      return exchange.end();
+    } else if (await playFault(step, exchange, (events) => send(events), writer)) return;
+  }
+  if (exchange.over) return;
+  await send(writer.end(reason, usage ? { ...counted(characters), ...usage } : undefined));
+  exchange.end();
+}
+
+/** Plays what a script says about a route that no model answers. True when that was the whole answer. */
+export async function playRoute(
+  steps: readonly Step[],
+  exchange: Exchange,
+  errorBody: ErrorBody,
+): Promise<boolean> {
+  for (const step of steps) {
+    if ("wait" in step) await exchange.wait(step.wait);
+    else if ("json" in step) exchange.json(step.json);
+    else if (!("fault" in step)) throw new Error(`${JSON.stringify(step)} needs a model's route`);
+    else if (isErrorFault(step)) refuse(exchange, errorOf(step), errorBody, step);
+    else await playFault(step, exchange);
+    if (exchange.over) return true;
+  }
+  return false;
+}
+
+export function refuse(
+  exchange: Exchange,
+  error: ServiceError,
+  errorBody: ErrorBody,
+  { body, retryAfter, headers }: Partial<ErrorFault> = {},
+): void {
+  const all = {
+    ...(retryAfter !== undefined && { "retry-after": String(retryAfter) }),
+    ...headers,
+  };
+  if (body === undefined) exchange.json(errorBody(error), error.status, all);
+  else {
+    const contentType = body.startsWith("<") ? "text/html" : "text/plain";
+    exchange.send(error.status, body, { "content-type": contentType, ...all });
+  }
+}
+
+/** True when nothing can follow. */
+async function playFault(
+  step: Exclude<FaultStep, ErrorFault>,
+  exchange: Exchange,
+  send?: (events: string[]) => Promise<void>,
+  writer?: ReplyWriter,
+): Promise<boolean> {
+  switch (step.fault) {
+    case "redirect":
+      exchange.send(step.status ?? 307, "", { location: step.to });
+      return true;
+    case "silence":
+      await exchange.silence();
+      return true;
+    case "reset":
+      exchange.reset();
+      return true;
+    case "close":
+      await send?.([]);
+      exchange.end();
+      return true;
+    case "one-byte":
+      exchange.sendByteByByte();
+      return false;
+    case "gzip":
+    case "deflate":
+    case "br":
+      exchange.compress(step.fault);
+      return false;
+    default:
+      if (writer) await send?.([oddEvent(step.fault, writer)]);
+      return false;
+  }
+}
+
+function oddEvent(
+  fault: Extract<StreamFault, "null-error" | "broken-json" | "comment">,
+  writer: ReplyWriter,
+): string {
+  if (fault === "null-error") return writer.raw('{"error":null}');
+  if (fault === "broken-json") return writer.raw('{"choices":[{"delta":');
+  return ": keep-alive\n\n";
+}
+
+function isErrorFault(step: FaultStep): step is ErrorFault {
+  return step.fault in ERRORS;
+}
+
+function errorOf(step: ErrorFault, own?: WireFormat["errors"]): ServiceError {
+  const usual = { ...ERRORS[step.fault], ...own?.[step.fault] };
+  return {
+    status: step.status ?? usual.status,
+    type: step.type ?? usual.type,
+    message: step.message ?? usual.message,
+  };
+}
+
+function counted({ asked, written }: { asked: number; written: number }): ReplyUsage {
+  return {
+    input: Math.ceil(asked / 4),
+    output: Math.ceil(written / 4),
+    cached: 0,
+    reasoning: 0,
+  };
+}

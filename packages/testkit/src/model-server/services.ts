@@ -1,0 +1,22 @@
+import { llamaServer } from "./llama-server.ts";
+import { lmStudio } from "./lm-studio.ts";
+import { openaiCompatible } from "./openai-compatible.ts";
+import type { ScriptedModel, Service } from "./service.ts";
+
+export interface ServiceOptions {
+  models: ScriptedModel[];
+  /** What llama-server tells of itself at /props, laid over the usual. */
+  props?: Record<string, unknown>;
+  /** Has llama-server serve several models. */
+  router?: boolean;
+}
+
+export type ServiceName = keyof ReturnType<typeof createServices>;
+
+export function createServices(options: ServiceOptions) {
+  return {
+    "openai-compatible": openaiCompatible(options),
+    "lm-studio": lmStudio(options),
+    "llama-server": llamaServer(options),
+  } satisfies Record<string, Service>;
+}
