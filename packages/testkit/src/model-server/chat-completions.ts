@@ -7,6 +7,7 @@ import type { CallStep, ReplyUsage, ThinkingStep } from "./script.ts";
 import {
   inPieces,
   invalid,
+  newCallId,
   type ReplyWriter,
   type ServiceError,
   type WireFormat,
@@ -160,7 +161,7 @@ function writer(body: JsonObject, variant: ChatCompletionsVariant): ReplyWriter 
     event({ choices: [{ index: 0, delta: part, finish_reason: null }] });
   const thinking = variant.thinking ?? reasoningContent;
   const text = variant.text ?? ((piece) => piece);
-  const callId = variant.callId ?? (() => `call_${randomUUID().replaceAll("-", "").slice(0, 24)}`);
+  const callId = variant.callId ?? newCallId;
   const wantsUsage = variant.alwaysUsage || asObject(body.stream_options).include_usage === true;
   let calls = 0;
 

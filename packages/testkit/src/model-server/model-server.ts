@@ -199,7 +199,8 @@ export class ModelServer {
 
   #unknownModel(model: unknown): ServiceError | undefined {
     const { models } = this.#options;
-    if (!models || models.some((known) => known.id === model)) return undefined;
+    if (!models || models.some(({ id }) => id === model || id === `${model}:latest`))
+      return undefined;
     const message = `The model '${model}' does not exist or you do not have access to it.`;
     return { status: 404, type: "not_found_error", message };
   }

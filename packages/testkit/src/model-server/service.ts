@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import type { Exchange } from "./exchange.ts";
 import type { JsonObject } from "./json.ts";
 import type { Asked } from "./model-request.ts";
@@ -54,12 +55,21 @@ export interface ScriptedModel {
   /** True, or the levels that it takes. */
   thinking?: boolean | string[];
   loaded?: boolean;
+  /** Bytes of the weights. */
+  size?: number;
   /** Laid over the service's own entry. */
   entry?: JsonObject;
+  /** Laid over what Ollama shows of the model, and what only its verbose answer holds. */
+  details?: JsonObject;
+  verbose?: JsonObject;
 }
 
 export function invalid(message: string): ServiceError {
   return { status: 400, type: "invalid_request_error", message };
+}
+
+export function newCallId(): string {
+  return `call_${randomBytes(12).toString("hex")}`;
 }
 
 /** Splits like a model's tokens: short pieces that never cut a character in two. */

@@ -1,5 +1,6 @@
 import { llamaServer } from "./llama-server.ts";
 import { lmStudio } from "./lm-studio.ts";
+import { ollama } from "./ollama.ts";
 import { openaiCompatible } from "./openai-compatible.ts";
 import type { ScriptedModel, Service } from "./service.ts";
 
@@ -18,5 +19,6 @@ export function createServices(options: ServiceOptions) {
     "openai-compatible": openaiCompatible(options),
     "lm-studio": lmStudio(options),
     "llama-server": llamaServer(options),
+    ollama: ollama(options),
   } satisfies Record<string, Service>;
 }
