@@ -4,28 +4,40 @@ import type { Database } from "./database.ts";
 /** How many conversations are searched in one go; other people's requests run in between. */
 const SESSIONS_AT_ONCE = 50;
 
-/** The person's own sessions, the shared ones that they are in, and what those started. ?1 is the person. */
-const personsSessions = `(
-  SELECT id FROM sessions WHERE user_id = ?1
+/**
+ * The person's own sessions, the shared ones that they are in, and what those started, as far as
+ * `condition` allows. ?1 is the person.
+ */
+const sessionsOfPerson = (condition: string) => `(
+  SELECT id FROM sessions WHERE user_id = ?1 AND ${condition}
   UNION ALL
-  SELECT session_id FROM session_participants WHERE user_id = ?1 AND left_at IS NULL
+  SELECT sessions.id FROM session_participants AS place
+    JOIN sessions ON sessions.id = place.session_id
+    WHERE place.user_id = ?1 AND place.left_at IS NULL AND ${condition}
   UNION ALL
-  SELECT child.id FROM session_participants AS place
-    JOIN sessions AS child ON child.parent_session_id = place.session_id
-    WHERE place.user_id = ?1 AND place.left_at IS NULL
+  SELECT sessions.id FROM session_participants AS place
+    JOIN sessions ON sessions.parent_session_id = place.session_id
+    WHERE place.user_id = ?1 AND place.left_at IS NULL AND ${condition}
 )`;
+
+const allSessions = sessionsOfPerson("true");
+
+/** The sessions in which blob ?2 was most likely first shown. */
+const sessionsWhenStored = sessionsOfPerson(
+  "(SELECT created_at FROM blobs WHERE sha256 = ?2) BETWEEN created_at AND updated_at",
+);
 
 /** What lets person ?1 read blob ?2, the cheapest first; messages come after all of these. */
 const personsRules = [
   "SELECT 1 FROM users WHERE avatar_blob = ?2",
   `SELECT 1 FROM files WHERE blob = ?2 AND (
-    user_id = ?1 OR session_id IN ${personsSessions}
+    user_id = ?1 OR session_id IN ${allSessions}
     OR project_id IN (SELECT id FROM projects WHERE user_id = ?1)
   )`,
   `SELECT 1 FROM generated_images
-    WHERE blob = ?2 AND (user_id = ?1 OR session_id IN ${personsSessions})`,
+    WHERE blob = ?2 AND (user_id = ?1 OR session_id IN ${allSessions})`,
   "SELECT 1 FROM sessions WHERE user_id = ?1 AND (system_snapshot = ?2 OR tools_snapshot = ?2)",
-  `SELECT 1 FROM checkpoints WHERE before_blob = ?2 AND session_id IN ${personsSessions}`,
+  `SELECT 1 FROM checkpoints WHERE before_blob = ?2 AND session_id IN ${allSessions}`,
 ];
 
 /**
@@ -50,10 +62,21 @@ export async function personMayRead(
   sha256: string,
 ): Promise<boolean> {
   if (personsRules.some((rule) => anyRow(database, rule, userId, sha256))) return true;
-  const sessions = database.all<{ id: string }>(
-    `SELECT id FROM sessions WHERE id IN ${personsSessions} ORDER BY updated_at DESC`,
+  const likely = database.all<{ id: string }>(
+    `SELECT id FROM ${sessionsWhenStored}`,
     userId,
+    sha256,
   );
+  if (await messagesShow(database, likely, sha256)) return true;
+  const all = database.all<{ id: string }>(`SELECT id FROM ${allSessions}`, userId);
+  return messagesShow(database, all, sha256);
+}
+
+async function messagesShow(
+  database: Database,
+  sessions: readonly { id: string }[],
+  sha256: string,
+): Promise<boolean> {
   for (let start = 0; start < sessions.length; start += SESSIONS_AT_ONCE) {
     const ids = sessions.slice(start, start + SESSIONS_AT_ONCE).map(({ id }) => id);
     const shown = anyRow(
