@@ -34,7 +34,7 @@ export function chatCompletions(variant: ChatCompletionsVariant = {}): WireForma
     contentType: "text/event-stream",
     refusal: (body) => schemaRefusal(variant.schema ?? Body, body) ?? callsRefusal(body),
     read,
-    reply: (body) => writer(body, variant),
+    reply: (body, usage) => writer(body, usage, variant),
     errors: variant.errors,
   };
 }
@@ -149,7 +149,11 @@ const REASONS: Record<string, string> = {
   refusal: "content_filter",
 };
 
-function writer(body: JsonObject, variant: ChatCompletionsVariant): ReplyWriter {
+function writer(
+  body: JsonObject,
+  usage: ReplyUsage | undefined,
+  variant: ChatCompletionsVariant,
+): ReplyWriter {
   const head = {
     id: `chatcmpl-${randomUUID()}`,
     object: "chat.completion.chunk",
@@ -170,7 +174,7 @@ function writer(body: JsonObject, variant: ChatCompletionsVariant): ReplyWriter 
       inPieces(step.text, step.pieces).map((piece) => delta({ content: text(piece) })),
     thinking: (step) => thinking(step).map(delta),
     call: (step) => callDeltas(step, calls++, callId).map((call) => delta({ tool_calls: [call] })),
-    end: (reason, usage) => [
+    end: (reason) => [
       event({
         choices: [{ index: 0, delta: {}, finish_reason: REASONS[reason] ?? reason }],
         ...(usage && variant.closing?.(usage)),

@@ -1,6 +1,8 @@
 import type { ServiceName } from "./services.ts";
 
-const HOSTS: readonly [host: RegExp, service: ServiceName][] = [];
+const HOSTS: readonly [host: RegExp, service: ServiceName][] = [
+  [/^api\.anthropic\.com$/, "anthropic"],
+];
 
 /** A fetch for which the hosted services live on this computer. A host that nobody plays can't be reached. */
 export function hostedFetch(urlOf: (service: ServiceName) => string): typeof fetch {

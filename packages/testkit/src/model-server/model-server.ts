@@ -170,7 +170,8 @@ export class ModelServer {
 
   async #ask(format: WireFormat, service: Service, exchange: Exchange): Promise<void> {
     const { log, body } = exchange;
-    const refusal = unreadable(log.text) ?? format.refusal(body) ?? this.#unknownModel(body.model);
+    const refusal =
+      unreadable(log.text) ?? format.refusal(body, log.headers) ?? this.#unknownModel(body.model);
     if (refusal) {
       log.complaint = refusal.message;
       return refuse(exchange, refusal, service.errorBody);

@@ -91,9 +91,9 @@ function chat(models: ScriptedModel[], loaded: Set<string>): WireFormat {
     contentType: "application/x-ndjson",
     refusal: (body) => schemaRefusal(Body, body) ?? callsRefusal(body) ?? inability(body, models),
     read,
-    reply: (body) => {
+    reply: (body, usage) => {
       loaded.add(withTag(asText(body.model)));
-      return writer(body);
+      return writer(body, usage);
     },
     errors: {
       "no-model": { message: "model not found" },
@@ -171,7 +171,7 @@ function read(body: JsonObject): Asked {
 
 const REASONS: Record<string, string> = { end: "stop", calls: "stop", refusal: "stop" };
 
-function writer({ model }: JsonObject): ReplyWriter {
+function writer({ model }: JsonObject, usage: ReplyUsage | undefined): ReplyWriter {
   const line = (fields: JsonObject) =>
     `${JSON.stringify({ model, created_at: new Date().toISOString(), ...fields })}\n`;
   const message = (part: JsonObject) =>
@@ -182,7 +182,7 @@ function writer({ model }: JsonObject): ReplyWriter {
     thinking: ({ thinking, pieces }) =>
       inPieces(thinking, pieces).map((piece) => message({ thinking: piece })),
     call: (step) => [message({ tool_calls: [wholeCall(step, calls++)] })],
-    end: (reason, usage) => [
+    end: (reason) => [
       line({
         message: { role: "assistant", content: "" },
         done: true,

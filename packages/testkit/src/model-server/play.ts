@@ -48,9 +48,7 @@ export async function playReply(
   format: WireFormat,
   errorBody: ErrorBody,
 ): Promise<void> {
-  const writer = format.reply(exchange.body);
-  const characters = { asked: exchange.log.text.length, written: 0 };
-  let usage: UsageStep["usage"] = {};
+  const writer = format.reply(exchange.body, usageOf(steps, exchange.log.text.length));
   let reason = "end";
 
   const send = async (events: string[]) => {
@@ -61,17 +59,12 @@ export async function playReply(
 
   for (const step of steps) {
     if (exchange.over) return;
-    if ("text" in step) {
-      characters.written += step.text.length;
-      await send(writer.text(step));
-    } else if ("thinking" in step) {
-      characters.written += step.thinking.length;
-      await send(writer.thinking(step));
-    } else if ("call" in step) {
-      characters.written += step.call.length + JSON.stringify(step.args ?? "").length;
+    if ("text" in step) await send(writer.text(step));
+    else if ("thinking" in step) await send(writer.thinking(step));
+    else if ("call" in step) {
       reason = "calls";
       await send(writer.call(step));
-    } else if ("usage" in step) usage = step.usage;
+    } else if ("usage" in step) continue;
     else if ("end" in step) reason = step.end;
     else if ("wait" in step) await exchange.wait(step.wait);
     else if ("json" in step) exchange.json(step.json);
@@ -83,7 +76,7 @@ export async function playReply(
     } else if (await playFault(step, exchange, (events) => send(events), writer)) return;
   }
   if (exchange.over) return;
-  await send(writer.end(reason, usage ? { ...counted(characters), ...usage } : undefined));
+  await send(writer.end(reason));
   exchange.end();
 }
 
@@ -178,11 +171,16 @@ function errorOf(step: ErrorFault, own?: WireFormat["errors"]): ServiceError {
   };
 }
 
-function counted({ asked, written }: { asked: number; written: number }): ReplyUsage {
-  return {
-    input: Math.ceil(asked / 4),
-    output: Math.ceil(written / 4),
-    cached: 0,
-    reasoning: 0,
-  };
+/** Four characters are a token, so that an estimate of the same kind can be checked against it. */
+function usageOf(steps: readonly Step[], asked: number): ReplyUsage | undefined {
+  let named: UsageStep["usage"] = {};
+  let written = 0;
+  for (const step of steps) {
+    if ("usage" in step) named = step.usage;
+    else if ("text" in step) written += step.text.length;
+    else if ("thinking" in step) written += step.thinking.length;
+    else if ("call" in step) written += step.call.length + JSON.stringify(step.args ?? "").length;
+  }
+  const counted = { input: Math.ceil(asked / 4), output: Math.ceil(written / 4) };
+  return named ? { ...counted, cached: 0, reasoning: 0, ...named } : undefined;
 }

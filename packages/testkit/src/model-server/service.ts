@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import type { IncomingHttpHeaders } from "node:http";
 import type { Exchange } from "./exchange.ts";
 import type { JsonObject } from "./json.ts";
 import type { Asked } from "./model-request.ts";
@@ -19,10 +20,10 @@ export type Route = WireFormat | ((exchange: Exchange) => void | Promise<void>);
 export interface WireFormat {
   readonly contentType: string;
   /** What the real service says to a body that it doesn't take. */
-  refusal(body: JsonObject): ServiceError | undefined;
+  refusal(body: JsonObject, headers: IncomingHttpHeaders): ServiceError | undefined;
   read(body: JsonObject): Asked;
   /** A writer for one reply. Every text that it returns is one event of the stream. */
-  reply(body: JsonObject): ReplyWriter;
+  reply(body: JsonObject, usage: ReplyUsage | undefined): ReplyWriter;
   /** The service's own words for what can go wrong; the rest is worded for all alike. */
   readonly errors?: Partial<Record<ErrorName, Partial<ServiceError>>>;
 }
@@ -31,7 +32,7 @@ export interface ReplyWriter {
   text(step: TextStep): string[];
   thinking(step: ThinkingStep): string[];
   call(step: CallStep): string[];
-  end(reason: string, usage: ReplyUsage | undefined): string[];
+  end(reason: string): string[];
   error(error: ServiceError): string[];
   /** One event with this text as its data. */
   raw(data: string): string;

@@ -1,3 +1,4 @@
+import { anthropic } from "./anthropic.ts";
 import { llamaServer } from "./llama-server.ts";
 import { lmStudio } from "./lm-studio.ts";
 import { ollama } from "./ollama.ts";
@@ -20,5 +21,6 @@ export function createServices(options: ServiceOptions) {
     "lm-studio": lmStudio(options),
     "llama-server": llamaServer(options),
     ollama: ollama(options),
+    anthropic: anthropic(options),
   } satisfies Record<string, Service>;
 }
