@@ -171,7 +171,9 @@ function writer(
 
   return {
     text: (step) =>
-      inPieces(step.text, step.pieces).map((piece) => delta({ content: text(piece) })),
+      inPieces(step.text, step.pieces).map((piece) =>
+        delta(step.refusal ? { refusal: piece } : { content: text(piece) }),
+      ),
     thinking: (step) => thinking(step).map(delta),
     call: (step) => callDeltas(step, calls++, callId).map((call) => delta({ tool_calls: [call] })),
     end: (reason) => [

@@ -2,6 +2,9 @@ import type { ServiceName } from "./services.ts";
 
 const HOSTS: readonly [host: RegExp, service: ServiceName][] = [
   [/^api\.anthropic\.com$/, "anthropic"],
+  [/^api\.openai\.com$/, "openai"],
+  [/^chatgpt\.com$/, "chatgpt"],
+  [/^api(\.[a-z]+)?\.githubcopilot\.com$/, "copilot"],
 ];
 
 /** A fetch for which the hosted services live on this computer. A host that nobody plays can't be reached. */

@@ -53,7 +53,7 @@ export async function playReply(
 
   const send = async (events: string[]) => {
     if (exchange.over) return;
-    if (!exchange.started) exchange.start(format.contentType);
+    if (!exchange.started) exchange.start(format.contentType, format.headers);
     for (const event of events) await exchange.write(event);
   };
 
@@ -64,7 +64,8 @@ export async function playReply(
     else if ("call" in step) {
       reason = "calls";
       await send(writer.call(step));
-    } else if ("usage" in step) continue;
+    } else if ("event" in step) await send([writer.raw(JSON.stringify(step.event))]);
+    else if ("usage" in step) continue;
     else if ("end" in step) reason = step.end;
     else if ("wait" in step) await exchange.wait(step.wait);
     else if ("json" in step) exchange.json(step.json);

@@ -25,10 +25,20 @@ export interface Match {
 }
 
 export type Step =
-  TextStep | ThinkingStep | CallStep | UsageStep | EndStep | WaitStep | FaultStep | JsonStep;
+  | TextStep
+  | ThinkingStep
+  | CallStep
+  | UsageStep
+  | EndStep
+  | WaitStep
+  | FaultStep
+  | EventStep
+  | JsonStep;
 
 export interface TextStep {
   text: string;
+  /** The text says that the model won't, where the format tells that apart. */
+  refusal?: true;
   /** Characters in each piece of the stream. */
   pieces?: number;
 }
@@ -72,6 +82,11 @@ export interface EndStep {
 
 export interface WaitStep {
   wait: number;
+}
+
+/** One event as it stands, for what no other step says. */
+export interface EventStep {
+  event: JsonObject;
 }
 
 /** Answers a route with this body instead of its usual one. */

@@ -19,6 +19,8 @@ export type Route = WireFormat | ((exchange: Exchange) => void | Promise<void>);
 /** How a service speaks about its models' replies. */
 export interface WireFormat {
   readonly contentType: string;
+  /** Further headers of a streamed answer. */
+  readonly headers?: Record<string, string>;
   /** What the real service says to a body that it doesn't take. */
   refusal(body: JsonObject, headers: IncomingHttpHeaders): ServiceError | undefined;
   read(body: JsonObject): Asked;
@@ -67,6 +69,10 @@ export interface ScriptedModel {
 
 export function invalid(message: string): ServiceError {
   return { status: 400, type: "invalid_request_error", message };
+}
+
+export function bearerOf({ headers }: Exchange): string | undefined {
+  return /^Bearer (.+)$/.exec(headers.authorization ?? "")?.[1];
 }
 
 export function newCallId(): string {

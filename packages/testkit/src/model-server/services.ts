@@ -1,7 +1,10 @@
 import { anthropic } from "./anthropic.ts";
+import { chatgpt } from "./chatgpt.ts";
+import { copilot } from "./copilot.ts";
 import { llamaServer } from "./llama-server.ts";
 import { lmStudio } from "./lm-studio.ts";
 import { ollama } from "./ollama.ts";
+import { openai } from "./openai.ts";
 import { openaiCompatible } from "./openai-compatible.ts";
 import type { ScriptedModel, Service } from "./service.ts";
 
@@ -22,5 +25,8 @@ export function createServices(options: ServiceOptions) {
     "llama-server": llamaServer(options),
     ollama: ollama(options),
     anthropic: anthropic(options),
+    openai: openai(options),
+    chatgpt: chatgpt(options),
+    copilot: copilot(options),
   } satisfies Record<string, Service>;
 }
