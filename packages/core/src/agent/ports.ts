@@ -1,0 +1,245 @@
+import type { SafeguardsOverride } from "@velmora/protocol/accounts";
+import type {
+  CoopSettings,
+  ModelsChoice,
+  Participant,
+  ParticipantRole,
+} from "@velmora/protocol/coop";
+import type { RunEvent, SessionSummary } from "@velmora/protocol/domain";
+import type { LimitWarning } from "@velmora/protocol/limits";
+import type { ImagePart, MessageError, Usage } from "@velmora/protocol/messages";
+import type { ModelInfo } from "@velmora/protocol/models";
+import type { UserPrefs } from "@velmora/protocol/prefs";
+import type { Mode, SettingsSchema } from "@velmora/protocol/settings";
+import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
+import type { ArtifactRepo } from "../artifacts/artifact-repo.ts";
+import type { Checkpoints } from "../checkpoints/checkpoints.ts";
+import type { ProjectRepo } from "../projects/project-repo.ts";
+import type { WorkspaceFacts } from "../prompts/env-block.ts";
+import type { InstructionFile } from "../prompts/instruction-files.ts";
+import type { TemplateOverrides } from "../prompts/template.ts";
+import type { RepositoryFacts } from "../prompts/turn-note.ts";
+import type { ModelAdapter } from "../providers/model-adapter.ts";
+import type { SessionRepo } from "../sessions/session-repo.ts";
+import type { SessionRow } from "../sessions/session-row.ts";
+import type { BlobStore } from "../store/blob-store.ts";
+import type { AgentTool, ToolOutput } from "../tools/agent-tool.ts";
+import type { AccessVerdict, Admission, ToolCall } from "./turn-options.ts";
+
+/**
+ * Everything that conversations need of the rest of the backend. A service that a backend doesn't
+ * have is represented by an object that answers as a system without it (`absent-services.ts`), so
+ * nothing here is optional but what a test may replace.
+ */
+export interface ChatServiceDeps {
+  readonly repo: SessionRepo;
+  readonly blobs: BlobStore;
+  readonly artifacts: ArtifactRepo;
+  readonly projects: ProjectRepo;
+  readonly checkpoints: Pick<Checkpoints, "list">;
+
+  readonly settings: () => SettingsSchema;
+  readonly promptOverrides: () => TemplateOverrides;
+  readonly models: ModelSource;
+  readonly limits: UsageLimitsPort;
+  readonly recordUsage: (entry: UsageEntry) => void;
+  readonly person: (userId: string | null) => Promise<Person>;
+
+  readonly coop: CoopPort;
+  readonly tools: ToolsPort;
+  readonly hooks: HooksPort;
+  readonly extensions: (session: SessionRow) => Promise<ExtensionCatalog>;
+  readonly memory: MemoryPort;
+  readonly media: MediaPort;
+  readonly folders: FoldersPort;
+
+  readonly sessionEvent: (sessionId: string, seq: number, event: RunEvent) => void;
+  readonly sessionChanged: (summary: SessionSummary) => void;
+  /** Logs a failure that nobody waits for. */
+  readonly warn: (message: string, error?: unknown) => void;
+  readonly finishCheck: boolean;
+  readonly loopMinIntervalMs?: number;
+
+  readonly now?: () => number;
+  readonly timeZone?: string;
+  /** How long a stopped run may take to end before it is let go. */
+  readonly stopGraceMs?: number;
+}
+
+export interface ResolvedModel {
+  readonly adapter: ModelAdapter;
+  readonly info: ModelInfo;
+}
+
+/** The model registry, or a co-op layer over it that also knows guests' own models. */
+export interface ModelSource {
+  resolve(ref: string, userId?: string | null): Promise<ResolvedModel>;
+  listModels(userId?: string | null): Promise<ModelInfo[]>;
+  firstAvailable(): Promise<string | undefined>;
+  /** The ref to use for side work, so that a server needn't unload the current model for it. */
+  avoidSwap(ref: string, current: string): string;
+}
+
+export interface UsageLimitsPort {
+  admit(userId: string | null): Promise<Admission>;
+  /** The error of a limit that is reached, or null. */
+  check(userId: string | null): Promise<MessageError | null>;
+  warnings(userId: string | null): Promise<LimitWarning[]>;
+}
+
+export interface UsageEntry {
+  readonly model: ModelInfo;
+  readonly sessionId: string;
+  readonly userId: string | null;
+  readonly mode: Mode;
+  readonly usage: Usage;
+  /** Co-op: the guest whose shared use of the host's models this counts towards. */
+  readonly participant?: string | null;
+}
+
+export interface Person {
+  readonly prefs: UserPrefs;
+  readonly name: string;
+  readonly safeguards: SafeguardsOverride;
+}
+
+/** A participant as the backend knows them; the caller of an operation on a shared session. */
+export interface CoopParticipant {
+  readonly id: string;
+  readonly kind: Participant["kind"];
+  readonly userId: string | null;
+  readonly peerKey: string | null;
+  readonly role: ParticipantRole;
+  readonly models: ModelsChoice;
+  readonly model: string | null;
+  readonly trusted: boolean;
+  readonly name: string;
+}
+
+/** Facts about shared sessions. They come from the database, so all are answered at once. */
+export interface CoopPort {
+  isShared(sessionId: string): boolean;
+  /** The top session of a chain of sub-agents and side chats. */
+  rootOf(sessionId: string): string;
+  participant(sessionId: string, participantId: string): CoopParticipant | null;
+  list(sessionId: string): Participant[];
+  settings(sessionId: string): CoopSettings;
+  /** Why a guest may not use the host's models for another request, or null. */
+  sharedCapReached(sessionId: string, participantId: string): string | null;
+}
+
+export interface ToolsPort {
+  /** The tools that a session's model is offered now. */
+  list(session: SessionRow): Promise<AgentTool[]>;
+  authorize(request: AuthorizeRequest): Promise<AccessVerdict>;
+  /** The turn's hold on the person's screen and browser ends, or pauses while a question is open. */
+  release(sessionId: string, why: "ended" | "waiting"): Promise<void>;
+  /** The session is deleted: what tools keep open for it closes. */
+  closeSession(sessionId: string): Promise<void>;
+}
+
+export interface AuthorizeRequest {
+  readonly session: SessionRow;
+  readonly call: ToolCall;
+  readonly tool: AgentTool;
+  readonly offered: ReadonlySet<string>;
+  readonly messageId: string;
+  readonly signal: AbortSignal;
+}
+
+/** The commands that people hang on the moments of a turn, as loaded for one session. */
+export interface SessionHooks {
+  /** Whether a message just submitted has to pass a command first. */
+  readonly onPrompt: boolean;
+  /** Runs what comes before a turn; answers why the turn is blocked, or null. */
+  beforeTurn(facts: {
+    readonly first: boolean;
+    readonly submitted: boolean;
+  }): Promise<string | null>;
+  afterTool(call: ToolCall, output: ToolOutput, signal: AbortSignal): Promise<ToolOutput>;
+  /** Answers why the turn must go on, or null. */
+  onStop(again: boolean, signal: AbortSignal): Promise<string | null>;
+}
+
+export interface HooksPort {
+  forSession(session: SessionRow): Promise<SessionHooks>;
+}
+
+export interface ExtensionCatalog {
+  readonly skills: readonly SkillEntry[];
+  readonly agents: readonly AgentEntry[];
+}
+
+export interface SkillEntry {
+  readonly name: string;
+  readonly description: string;
+  readonly userInvocable: boolean;
+  /** Only the person may load it. */
+  readonly disableModelInvocation: boolean;
+}
+
+export interface AgentEntry {
+  readonly name: string;
+  readonly maxTurns: number | null;
+}
+
+export interface MemoryPort {
+  /** What the system remembers about the person, for the system prompt. */
+  digest(
+    session: SessionRow,
+    request: { readonly tier: ModelInfo["tier"]; readonly has: (toolName: string) => boolean },
+  ): Promise<string | null>;
+  turnEnded(session: SessionRow): void;
+}
+
+export interface MediaPort {
+  /** The note that tells the model about an area that the person marked; fails with a sentence. */
+  areaNote(
+    sessionId: string,
+    area: { readonly image: Stored; readonly mask: Stored },
+  ): Promise<string>;
+  /** The models that a turn note names, for each kind of media that the session can make. */
+  modelLists(session: SessionRow): Promise<{ image?: string; video?: string; audio?: string }>;
+}
+
+type Stored = Pick<ImagePart, "blob" | "mime">;
+
+/** The part of an opened folder's runner that conversations use. */
+export interface FolderRunner {
+  call(
+    method: string,
+    params: unknown,
+    options?: { readonly signal?: AbortSignal },
+  ): Promise<unknown>;
+}
+
+export interface OpenFolder {
+  readonly id: string;
+  readonly root: string;
+  readonly runner: FolderRunner;
+  /** A folder that was made for one chat. */
+  readonly sandbox?: boolean;
+}
+
+export interface FoldersPort {
+  open(session: SessionRow): Promise<OpenFolder | null>;
+  /** Where attached documents are put, or null when the session has no folder. */
+  forAttachments(
+    session: SessionRow,
+  ): Promise<{ readonly workspace: OpenFolder; readonly scratch: boolean } | null>;
+  /** Folder facts and instruction files for a prompt. */
+  context(
+    session: SessionRow,
+  ): Promise<{
+    readonly workspace: WorkspaceFacts;
+    readonly instructions: InstructionFile[];
+  } | null>;
+  git(session: SessionRow): Promise<RepositoryFacts | null>;
+  /** Checks a move that the person asked for; fails with a sentence. */
+  moveTarget(
+    session: SessionRow,
+    workspaceId: string,
+  ): Promise<{ readonly from: WorkspaceSummary; readonly to: WorkspaceSummary }>;
+  /** Opens a path as a folder reached from the session's own. */
+  openFrom(session: SessionRow, path: string): Promise<OpenFolder>;
+}
