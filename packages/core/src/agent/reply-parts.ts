@@ -1,5 +1,5 @@
 import type { RunEvent } from "@velmora/protocol/domain";
-import type { Part, ThinkingPart } from "@velmora/protocol/messages";
+import type { Part, TextPart, ThinkingPart } from "@velmora/protocol/messages";
 import type { StreamEvent } from "../providers/model-adapter.ts";
 
 /** The events that add to what a reply says. */
@@ -63,11 +63,9 @@ export class ReplyParts {
 
   #appendText(kind: "text" | "thinking", delta: string): void {
     const last = this.list.at(-1);
-    let part = kind === "text" ? last?.type === "text" && last : openThinking(last);
-    if (!part) {
-      part = kind === "text" ? { type: "text", text: "" } : this.#emptyThinking();
-      this.#open(part);
-    }
+    const open = kind === "text" ? openText(last) : openThinking(last);
+    const part =
+      open ?? this.#open(kind === "text" ? { type: "text", text: "" } : this.#emptyThinking());
     part.text += delta;
     const index = this.list.length - 1;
     this.#emit({ type: "delta", messageId: this.#messageId, index, kind, text: delta });
@@ -106,15 +104,19 @@ export class ReplyParts {
     return { type: "thinking", text: "", provider: this.#provider };
   }
 
-  #open(part: Part): void {
+  #open<Opened extends Part>(part: Opened): Opened {
     this.list.push(part);
     this.#announce(this.list.length - 1, part);
+    return part;
   }
 
   #announce(index: number, part: Part): void {
     this.#emit({ type: "part", messageId: this.#messageId, index, part: { ...part } });
   }
 }
+
+const openText = (part: Part | undefined): TextPart | undefined =>
+  part?.type === "text" ? part : undefined;
 
 /**
  * The part, if more thinking belongs to it. Replay data closes a part: it vouches for exactly the
