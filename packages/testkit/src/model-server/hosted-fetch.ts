@@ -3,7 +3,11 @@ import type { ServiceName } from "./services.ts";
 const HOSTS: readonly [host: RegExp, service: ServiceName][] = [
   [/^api\.anthropic\.com$/, "anthropic"],
   [/^api\.openai\.com$/, "openai"],
+  [/^auth\.openai\.com$/, "openai-sign-in"],
   [/^chatgpt\.com$/, "chatgpt"],
+  [/^(api\.)?github\.com$/, "github"],
+  [/^api\.mistral\.ai$/, "mistral"],
+  [/^([a-z]+\.)?openrouter\.ai$/, "openrouter"],
   [/^api(\.[a-z]+)?\.githubcopilot\.com$/, "copilot"],
 ];
 

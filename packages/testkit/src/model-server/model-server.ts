@@ -161,7 +161,7 @@ export class ModelServer {
 
   #keyRefusal(service: Service, exchange: Exchange): ServiceError | undefined {
     const { apiKey } = this.#options;
-    if (!service.keyOf) return undefined;
+    if (!service.keyOf || service.open?.includes(exchange.log.path)) return undefined;
     const key = service.keyOf(exchange);
     if (key && (apiKey === undefined || key === apiKey)) return undefined;
     const message = key ? "Incorrect API key provided" : "No API key provided";

@@ -11,6 +11,8 @@ export interface Service {
   readonly routes: Record<string, Route>;
   /** The key of a request; a service that has this refuses requests without one. */
   readonly keyOf?: (exchange: Exchange) => string | undefined;
+  /** Paths that need no key. */
+  readonly open?: readonly string[];
   readonly errorBody: (error: ServiceError) => unknown;
 }
 

@@ -1,11 +1,15 @@
 import { anthropic } from "./anthropic.ts";
 import { chatgpt } from "./chatgpt.ts";
 import { copilot } from "./copilot.ts";
+import { github } from "./github.ts";
 import { llamaServer } from "./llama-server.ts";
 import { lmStudio } from "./lm-studio.ts";
+import { mistral } from "./mistral.ts";
 import { ollama } from "./ollama.ts";
 import { openai } from "./openai.ts";
 import { openaiCompatible } from "./openai-compatible.ts";
+import { openaiSignIn } from "./openai-sign-in.ts";
+import { openrouter } from "./openrouter.ts";
 import type { ScriptedModel, Service } from "./service.ts";
 
 export interface ServiceOptions {
@@ -28,5 +32,9 @@ export function createServices(options: ServiceOptions) {
     openai: openai(options),
     chatgpt: chatgpt(options),
     copilot: copilot(options),
+    mistral: mistral(options),
+    openrouter: openrouter(options),
+    "openai-sign-in": openaiSignIn(),
+    github: github(),
   } satisfies Record<string, Service>;
 }
