@@ -7,6 +7,7 @@ const HOSTS: readonly [host: RegExp, service: ServiceName][] = [
   [/^chatgpt\.com$/, "chatgpt"],
   [/^(api\.)?github\.com$/, "github"],
   [/^api\.mistral\.ai$/, "mistral"],
+  [/^registry\.npmjs\.org$/, "npm"],
   [/^([a-z]+\.)?openrouter\.ai$/, "openrouter"],
   [/^api(\.[a-z]+)?\.githubcopilot\.com$/, "copilot"],
 ];
@@ -23,6 +24,7 @@ export function hostedFetch(urlOf: (service: ServiceName) => string): typeof fet
         cause: new Error(`getaddrinfo ENOTFOUND ${hostname}`),
       });
     }
+    request.headers.set("x-forwarded-host", hostname);
     return fetch(new Request(`${urlOf(service)}${pathname}${search}`, request));
   };
 }

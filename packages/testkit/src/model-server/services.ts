@@ -5,6 +5,7 @@ import { github } from "./github.ts";
 import { llamaServer } from "./llama-server.ts";
 import { lmStudio } from "./lm-studio.ts";
 import { mistral } from "./mistral.ts";
+import { npmRegistry, type ScriptedPackage } from "./npm-registry.ts";
 import { ollama } from "./ollama.ts";
 import { openai } from "./openai.ts";
 import { openaiCompatible } from "./openai-compatible.ts";
@@ -18,6 +19,8 @@ export interface ServiceOptions {
   props?: Record<string, unknown>;
   /** Has llama-server serve several models. */
   router?: boolean;
+  /** What the npm registry holds. */
+  packages?: ScriptedPackage[];
 }
 
 export type ServiceName = keyof ReturnType<typeof createServices>;
@@ -36,5 +39,6 @@ export function createServices(options: ServiceOptions) {
     openrouter: openrouter(options),
     "openai-sign-in": openaiSignIn(),
     github: github(),
+    npm: npmRegistry(options),
   } satisfies Record<string, Service>;
 }
