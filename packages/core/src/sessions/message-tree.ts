@@ -19,6 +19,13 @@ interface MessageRow extends Message {
   readonly searchText?: string;
 }
 
+/** A message's place in the tree, which is read without its parts. */
+interface Link {
+  readonly row: number;
+  readonly id: string;
+  readonly parentId: string | null;
+}
+
 const messageFields: Fields<MessageRow> = {
   id: "value",
   sessionId: "value",
@@ -75,22 +82,28 @@ export class MessageTree {
     // A message's kind lies behind its parts, so it is only looked at when it matters.
     const parent = fromSummary ? "iif(kind = 'compaction_summary', NULL, parent_id)" : "parent_id";
     const branch = this.#table.all(
-      `JOIN (
+      `WHERE rowid IN (
         WITH RECURSIVE branch (row, parent) AS (
           SELECT rowid, ${parent} FROM messages WHERE id = ?
           UNION ALL
           SELECT messages.rowid, ${parent} FROM branch JOIN messages ON id = branch.parent
         )
         SELECT row FROM branch
-      ) ON messages.rowid = row`,
+      )`,
       headId,
     );
     return upwards(branch, headId).reverse();
   }
 
   branch(sessionId: string, headId: string | null): Branch {
-    const children = Map.groupBy(this.#links(sessionId), ({ parentId }) => parentId);
-    const messages = this.path(headId, false);
+    const links = this.#links(sessionId);
+    const rows = upwards(links, headId).map(({ row }) => row);
+    const branch = this.#table.all(
+      "WHERE rowid IN (SELECT value FROM json_each(?))",
+      JSON.stringify(rows),
+    );
+    const messages = upwards(branch, headId).reverse();
+    const children = Map.groupBy(links, ({ parentId }) => parentId);
     const siblings: Record<string, string[]> = {};
     for (const { id, parentId } of messages) {
       const group = children.get(parentId) ?? [];
@@ -144,18 +157,21 @@ export class MessageTree {
     return copyOf(headId);
   }
 
-  #links(sessionId: string): { id: string; parentId: string | null }[] {
+  #links(sessionId: string): Link[] {
     return this.#database.all(
-      `SELECT id, parent_id AS parentId FROM messages WHERE session_id = ? ${OLDEST_FIRST}`,
+      `SELECT rowid AS row, id, parent_id AS parentId FROM messages WHERE session_id = ? ${OLDEST_FIRST}`,
       sessionId,
     );
   }
 }
 
-/** Follows the parents from a message as far as `messages` go. */
-function upwards(messages: readonly Message[], headId: string | null): Message[] {
-  const byId = new Map<string | null, Message>(messages.map((message) => [message.id, message]));
-  const chain: Message[] = [];
+/** Follows the parents from a message as far as `known` goes. */
+function upwards<Known extends Pick<Message, "id" | "parentId">>(
+  known: readonly Known[],
+  headId: string | null,
+): Known[] {
+  const byId = new Map<string | null, Known>(known.map((message) => [message.id, message]));
+  const chain: Known[] = [];
   for (let next = byId.get(headId); next; next = byId.get(next.parentId)) chain.push(next);
   return chain;
 }

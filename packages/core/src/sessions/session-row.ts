@@ -15,8 +15,8 @@ export interface CoopTrack {
   createdAt: number;
 }
 
-/** What is set for one session only; every member may be missing. */
-export interface SessionOverrides {
+/** What is set for one session only. A type, not an interface: it then also passes as a plain record. */
+export type SessionOverrides = {
   /** The model may think, unless this is false. */
   thinking?: boolean;
   /** The person's other devices may reach the session, unless this is false. */
@@ -35,7 +35,7 @@ export interface SessionOverrides {
   coopActor?: string;
   coopTrack?: CoopTrack;
   sideChat?: boolean;
-}
+};
 
 /** A stored session. */
 export interface SessionRow {
