@@ -1,5 +1,6 @@
 import { anthropic } from "./anthropic.ts";
 import { chatgpt } from "./chatgpt.ts";
+import { claudeCode } from "./claude-code.ts";
 import { copilot } from "./copilot.ts";
 import { github } from "./github.ts";
 import { llamaServer } from "./llama-server.ts";
@@ -32,6 +33,7 @@ export function createServices(options: ServiceOptions) {
     "llama-server": llamaServer(options),
     ollama: ollama(options),
     anthropic: anthropic(options),
+    "claude-code": claudeCode(options),
     openai: openai(options),
     chatgpt: chatgpt(options),
     copilot: copilot(options),
