@@ -4,6 +4,7 @@ import type { Mode } from "@velmora/protocol/settings";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutText } from "../cut-text.ts";
 import { renderNote, type TemplateOverrides } from "../prompts/template.ts";
+import type { SessionRow } from "../sessions/session-row.ts";
 import type { AgentTool } from "../tools/agent-tool.ts";
 import { leaveOut, renderReadable } from "./summary-transcript.ts";
 
@@ -24,10 +25,7 @@ const TITLE_CHARS = 80;
 /** In less room than this, the newest message isn't worth showing in pieces. */
 const LEAST_PIECE_CHARS = 200;
 
-export function isSideChat(session: {
-  readonly parentSessionId: string | null;
-  readonly overrides: Readonly<Record<string, unknown>>;
-}): boolean {
+export function isSideChat(session: Pick<SessionRow, "parentSessionId" | "overrides">): boolean {
   return session.parentSessionId !== null && session.overrides[SIDE_CHAT_KEY] === true;
 }
 
