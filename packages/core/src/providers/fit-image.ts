@@ -1,7 +1,5 @@
-import { once } from "node:events";
-import { Worker } from "node:worker_threads";
 import { imageSize, MAX_PIXELS, sniffMime } from "./image-header.ts";
-import type { ShrinkOrder, ShrinkOutcome } from "./shrink-image.ts";
+import { shrinkInWorker } from "./shrink-in-worker.ts";
 
 export interface FittedImage {
   readonly bytes: Uint8Array;
@@ -43,7 +41,7 @@ export async function fitImage(
   }
   if (width * height > MAX_PIXELS) return refused(`(${sides}) has too many pixels to reduce`);
 
-  const shrunk = await inWorker({ bytes, mime, maxSide, maxBytes });
+  const shrunk = await shrinkInWorker({ bytes, mime, maxSide, maxBytes });
   if (shrunk === "unreadable") return refused(`(${sides}) could not be read to be reduced`);
   if (shrunk === "too large") {
     return refused("could not be reduced to the size this provider takes");
@@ -72,19 +70,4 @@ export function fitImageCached(
 
 function refused(reason: string): FitResult {
   return { ok: false, reason };
-}
-
-/** Decoding and up to 20 encodings take seconds, in which the backend has to go on. */
-async function inWorker(order: ShrinkOrder): Promise<ShrinkOutcome> {
-  const script = new URL("./shrink-image-worker.ts", import.meta.url);
-  const worker = new Worker(script, { workerData: order });
-  // One that fails after its answer must not take the backend with it.
-  worker.on("error", () => {});
-  try {
-    const [outcome] = await once(worker, "message");
-    return outcome;
-  } catch {
-    // The image was too much for it, such as for its memory.
-    return "unreadable";
-  }
 }

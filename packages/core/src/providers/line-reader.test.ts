@@ -13,9 +13,10 @@ async function collect<Item>(items: AsyncIterable<Item>): Promise<Item[]> {
 
 function bodyOf(...chunks: Uint8Array[]) {
   const state = { cancelled: false };
+  let sent = 0;
   const body = new ReadableStream<Uint8Array>({
     pull(controller) {
-      const next = chunks.shift();
+      const next = chunks[sent++];
       if (next) controller.enqueue(next);
       else controller.close();
     },

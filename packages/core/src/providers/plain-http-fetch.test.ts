@@ -122,18 +122,20 @@ test("silence ends a request before and after its headers, but a slow answer is 
   const url = await serve(async (request, response) => {
     if (request.url === "/never") return;
     response.write("a");
-    const pieces = request.url === "/slow" ? 5 : 0;
-    for (let piece = 0; piece < pieces; piece += 1) {
-      await new Promise((done) => setTimeout(done, 100));
+    if (request.url === "/stuck") return;
+    for (let piece = 0; piece < 5; piece += 1) {
+      await new Promise((done) => setTimeout(done, 200));
       response.write("b");
     }
-    if (pieces) response.end();
+    response.end();
   });
-  const patient = plainHttpFetch(fallback, { idleMs: 300 });
-  expect(await (await patient(`${url}/slow`)).text()).toBe("abbbbb");
-  const silent = { name: "NoResponseError", message: "No response for 0 minutes", idleMs: 300 };
-  await expect(patient(`${url}/never`)).rejects.toMatchObject(silent);
-  await expect((await patient(`${url}/stuck`)).text()).rejects.toMatchObject(silent);
+  const patient = plainHttpFetch(fallback, { idleMs: 800 });
+  const silent = { name: "NoResponseError", message: "No response for 0 minutes", idleMs: 800 };
+  await Promise.all([
+    expect(patient(`${url}/slow`).then((answer) => answer.text())).resolves.toBe("abbbbb"),
+    expect(patient(`${url}/never`)).rejects.toMatchObject(silent),
+    expect(patient(`${url}/stuck`).then((answer) => answer.text())).rejects.toMatchObject(silent),
+  ]);
 });
 
 test("a cancellation and a lost connection end the request and the body", async () => {

@@ -1,5 +1,5 @@
-/** Shrinks the one image that it is started with. */
-import { parentPort, workerData } from "node:worker_threads";
+/** Shrinks one image for each message. */
+import { parentPort } from "node:worker_threads";
 import { shrinkImage } from "./shrink-image.ts";
 
-parentPort?.postMessage(await shrinkImage(workerData));
+parentPort?.on("message", async (order) => parentPort?.postMessage(await shrinkImage(order)));
