@@ -139,10 +139,10 @@ export async function readText(request: IncomingMessage): Promise<string> {
   return Buffer.concat(chunks).toString("utf8");
 }
 
-export function readBody(text: string, contentType = ""): JsonObject {
-  return contentType.startsWith("application/x-www-form-urlencoded")
-    ? Object.fromEntries(new URLSearchParams(text))
-    : asObject(parseJson(text));
+/** JSON, whatever the client calls it, or else the fields of a form. */
+export function readBody(text: string): JsonObject {
+  const value = parseJson(text);
+  return value === undefined ? Object.fromEntries(new URLSearchParams(text)) : asObject(value);
 }
 
 function encoderFor(encoding: Encoding) {

@@ -18,7 +18,16 @@ export function llamaServer(options: ServiceOptions): Service {
       "GET /props": (exchange) => tellProps(exchange, options),
       "POST /tokenize": (exchange) =>
         exchange.json({ tokens: tokensOf(asText(exchange.body.content)) }),
-      "POST /v1/chat/completions": chatCompletions({ closing: timings, errorEvent: errorBody }),
+      "POST /v1/chat/completions": chatCompletions({
+        closing: timings,
+        errorEvent: errorBody,
+        errors: {
+          "too-long": {
+            type: "exceed_context_size_error",
+            message: "the request exceeds the available context size, try increasing it",
+          },
+        },
+      }),
     },
   };
 }

@@ -30,6 +30,12 @@ export function lmStudio({ models }: ServiceOptions): Service {
       "POST /v1/chat/completions": chatCompletions({
         thinking: (step) =>
           inPieces(step.thinking, step.pieces).map((piece) => ({ reasoning: piece })),
+        errors: {
+          "too-long": {
+            message:
+              "The number of tokens to keep from the initial prompt is greater than the context length.",
+          },
+        },
       }),
     },
   };

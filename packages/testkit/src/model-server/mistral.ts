@@ -28,6 +28,7 @@ export function mistral({ models }: ServiceOptions): Service {
         ],
         errorEvent: errorBody,
         errors: {
+          quota: { status: 402, type: "payment_required", message: "Payment required" },
           busy: { status: 503, type: "service_unavailable", message: "Service unavailable." },
           "bad-image": {
             type: "invalid_request_file",

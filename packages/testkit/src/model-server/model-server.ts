@@ -61,6 +61,8 @@ export class ModelServer {
     this.rules = new RuleBook(options.rules ?? []);
     this.#services = createServices({ ...options, models: options.models ?? [{ id: "scripted" }] });
     this.fetch = hostedFetch((service) => this.url(service));
+    if (options.root && !this.#isService(options.root))
+      throw new Error(`Unknown service ${options.root}`);
   }
 
   url(service: ServiceName): string {
@@ -126,7 +128,7 @@ export class ModelServer {
       path,
       query: url.searchParams,
       headers: request.headers,
-      body: readBody(text, request.headers["content-type"]),
+      body: readBody(text),
       text,
       arrived,
     };

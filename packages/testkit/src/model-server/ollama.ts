@@ -96,6 +96,7 @@ function chat(models: ScriptedModel[], loaded: Set<string>): WireFormat {
       return writer(body, usage);
     },
     errors: {
+      quota: { message: "you've reached your weekly usage limit" },
       "no-model": { message: "model not found" },
       "bad-grammar": {
         status: 500,

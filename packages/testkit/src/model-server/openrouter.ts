@@ -14,7 +14,15 @@ import type { ServiceOptions } from "./services.ts";
 
 /** OpenRouter: reasoning comes as text and as details that go back as they came. It also mints keys. */
 export function openrouter({ models }: ServiceOptions): Service {
-  const chat = chatCompletions({ thinking: withDetails, alwaysUsage: true, errorEvent: errorBody });
+  const chat = chatCompletions({
+    thinking: withDetails,
+    alwaysUsage: true,
+    errorEvent: errorBody,
+    errors: {
+      quota: { status: 402, type: "payment_required", message: "Insufficient credits" },
+      "too-long": { message: "This endpoint's maximum context length is 131072 tokens." },
+    },
+  });
   const codes = new AuthorizationCodes();
   return {
     errorBody,

@@ -54,7 +54,10 @@ export async function playReply(
   const send = async (events: string[]) => {
     if (exchange.over) return;
     if (!exchange.started) exchange.start(format.contentType, format.headers);
-    for (const event of events) await exchange.write(event);
+    // Thousands of events leave in portions, so that a benchmark measures the reader and not this server.
+    const portion = events.length > 1000 ? 50 : 1;
+    for (let at = 0; at < events.length; at += portion)
+      await exchange.write(events.slice(at, at + portion).join(""));
   };
 
   for (const step of steps) {
