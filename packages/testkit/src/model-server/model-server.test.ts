@@ -170,4 +170,7 @@ test("a rule for a route changes what it answers, or only when", async () => {
     default_generation_settings: { n_ctx: 9000 },
   });
   expect((await ask({ model: "small" })).status).toBe(404);
+  server.rules.replace([{ match: { route: "/health" }, reply: [{ text: "no model here" }] }]);
+  await expect(get("/health")).rejects.toThrow();
+  expect(() => server.assertClean()).toThrow("needs a model's route");
 });

@@ -134,7 +134,13 @@ export class ModelServer {
     };
     this.log.push(log);
     response.once("close", () => this.#options.onEnd?.(log));
-    await this.#serve(this.#services[name], new Exchange(response, log, this.url(name)));
+    try {
+      await this.#serve(this.#services[name], new Exchange(response, log, this.url(name)));
+    } catch (error) {
+      // A mistake in a script: the client sees a broken connection, and the test why.
+      log.complaint = String(error);
+      response.destroy();
+    }
   }
 
   #addressed(path: string): { name: ServiceName; path: string } {
