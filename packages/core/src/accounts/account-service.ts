@@ -6,6 +6,7 @@ import type {
 } from "@velmora/protocol/accounts";
 import type { Credentials, NewAccount, SignedIn } from "@velmora/protocol/rpc/contract/accounts";
 import type { AuditDraft, RecordActivity } from "../audit/audit-draft.ts";
+import { cutText } from "../cut-text.ts";
 import { KeyedQueue } from "../keyed-queue.ts";
 import type { Database } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
@@ -217,7 +218,7 @@ export class AccountService {
       userId,
       clientKind: client.clientKind,
       deviceId: client.deviceId ?? null,
-      userAgent: (client.userAgent ?? "").slice(0, LONGEST_USER_AGENT),
+      userAgent: cutText(client.userAgent ?? "", LONGEST_USER_AGENT),
       ip: client.ip ?? "",
       createdAt: now,
       lastSeenAt: now,
