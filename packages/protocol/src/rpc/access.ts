@@ -20,6 +20,32 @@ export const PUBLIC_PROCEDURES: ReadonlySet<string> = new Set([
 /** While the app lock is on, a client on this computer can sign in and unlock, and nothing else. */
 export const LOCKED_PROCEDURES = PUBLIC_PROCEDURES;
 
+/** What devices on the local network can't do with a desktop app's backend that is shared there. */
+export const NOT_OVER_NETWORK: ReadonlySet<string> = new Set([
+  "auth.setup",
+  "auth.setupLocal",
+  "auth.localSignIn",
+  "auth.signup",
+  "auth.checkInvite",
+  "auth.acceptInvite",
+  "lock.unlock",
+  "lock.lock",
+  "lock.set",
+  "lock.clear",
+  "lock.setAutoLock",
+  "network.status",
+  "network.set",
+  "network.signOutAll",
+  "users.create",
+  "users.update",
+  "users.resetPassword",
+  "users.delete",
+  "invites.list",
+  "invites.create",
+  "invites.revoke",
+  "workspaces.addLocal",
+]);
+
 export const ADMIN_PROCEDURES: ReadonlySet<string> = new Set([
   "lock.set",
   "lock.clear",

@@ -1,0 +1,29 @@
+import type { Area } from "../area.ts";
+import { Broadcasts } from "../broadcasts.ts";
+import type { Connection } from "../connection.ts";
+import { appHandlers } from "../handlers/app.ts";
+import { authHandlers } from "../handlers/auth.ts";
+import type { Services } from "../services.ts";
+import { SessionAccess } from "../session-access.ts";
+
+export interface ClientServices {
+  /** Those that are open now; `connect-client` alone adds and removes. */
+  readonly connections: Set<Connection>;
+  readonly broadcasts: Broadcasts;
+  readonly sessionAccess: SessionAccess;
+}
+
+export const clients: Area = { build, handlers: [appHandlers, authHandlers] };
+
+function build(services: Services): ClientServices {
+  const connections = new Set<Connection>();
+  const sessionAccess = new SessionAccess(services);
+  const broadcasts = new Broadcasts({
+    connections,
+    sessionRow: (id) => services.sessions.getRow(id),
+    canAccessSession: (session, connection) => sessionAccess.canAccessSession(session, connection),
+    closeLinks: (isEnded) => services.deviceLinks.closeSignedOut(isEnded),
+    logger: services.platform.logger,
+  });
+  return { connections, broadcasts, sessionAccess };
+}

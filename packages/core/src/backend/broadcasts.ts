@@ -1,0 +1,96 @@
+import type { SessionSummary } from "@velmora/protocol/domain";
+import type { AppContract } from "@velmora/protocol/rpc/contract";
+import type { EventName, EventPayload } from "@velmora/protocol/rpc/jsonrpc";
+import type { AuthInfo } from "../accounts/account-service.ts";
+import type { SessionRow } from "../sessions/session-row.ts";
+import type { Logger } from "./backend-platform.ts";
+import type { Connection } from "./connection.ts";
+
+/** Sent by `sessionChanged` alone, which asks who may see the session. */
+type CheckedEvent = "sessions.changed";
+type BroadcastEvent = Exclude<EventName<AppContract>, CheckedEvent>;
+type Payload<Event extends EventName<AppContract>> = EventPayload<AppContract, Event>;
+
+export interface BroadcastsDeps {
+  readonly connections: Iterable<Connection>;
+  readonly sessionRow: (id: string) => Promise<SessionRow | undefined>;
+  readonly canAccessSession: (session: SessionRow, connection: Connection) => Promise<boolean>;
+  /** Closes what devices opened with a sign-in that has ended. */
+  readonly closeLinks: (isEnded: (signInId: string, userId: string) => boolean) => void;
+  readonly logger: Logger;
+}
+
+/** Sends events to the clients that are signed in, as far as they concern them. */
+export class Broadcasts {
+  readonly #deps: BroadcastsDeps;
+
+  constructor(deps: BroadcastsDeps) {
+    this.#deps = deps;
+  }
+
+  emitWhere<Event extends BroadcastEvent>(
+    pick: (connection: Connection) => boolean,
+    event: Event,
+    payload: Payload<Event>,
+  ): void {
+    for (const connection of this.#signedIn(pick)) connection.rpc.emit(event, payload);
+  }
+
+  emitToUser<Event extends BroadcastEvent>(
+    userId: string,
+    event: Event,
+    payload: Payload<Event>,
+  ): void {
+    this.emitWhere(isOf(userId), event, payload);
+  }
+
+  /** To everybody who is signed in, each with what they may see. */
+  emitToEach<Event extends BroadcastEvent>(
+    event: Event,
+    payloadFor: (connection: Connection) => Payload<Event>,
+  ): void {
+    for (const connection of this.#signedIn()) connection.rpc.emit(event, payloadFor(connection));
+  }
+
+  /** Sends the summary to the person's clients. One that may not see the session is told it is gone. */
+  sessionChanged(userId: string, summary: SessionSummary): void {
+    for (const connection of this.#signedIn(isOf(userId))) {
+      this.#sendSession(connection, summary).catch((error) =>
+        this.#deps.logger.error("session access check failed", error),
+      );
+    }
+  }
+
+  signOutWhere(pick: (connection: Connection) => boolean): void {
+    for (const connection of this.#signedIn(pick)) connection.signedOut();
+  }
+
+  /** The sign-ins are deleted: whoever still uses one is signed out, and their devices' links close. */
+  signInsEnded(isEnded: (signInId: string, userId: string) => boolean): void {
+    this.signOutWhere(({ auth }) => auth !== null && endedBy(isEnded, auth));
+    this.#deps.closeLinks(isEnded);
+  }
+
+  async #sendSession(connection: Connection, summary: SessionSummary): Promise<void> {
+    const session = await this.#deps.sessionRow(summary.id);
+    const visible = session && (await this.#deps.canAccessSession(session, connection));
+    if (visible) connection.rpc.emit("sessions.changed", summary);
+    else connection.rpc.emit("sessions.removed", { id: summary.id });
+  }
+
+  /** A copy: a client that is signed out or leaves meanwhile must not upset the round. */
+  #signedIn(pick: (connection: Connection) => boolean = () => true): Connection[] {
+    return [...this.#deps.connections].filter((one) => one.auth !== null && pick(one));
+  }
+}
+
+export function isOf(userId: string): (connection: Connection) => boolean {
+  return ({ auth }) => auth?.user.id === userId;
+}
+
+function endedBy(
+  isEnded: (signInId: string, userId: string) => boolean,
+  { sessionId, user }: AuthInfo,
+): boolean {
+  return isEnded(sessionId, user.id);
+}

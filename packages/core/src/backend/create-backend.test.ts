@@ -1,0 +1,37 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { contract } from "@velmora/protocol/rpc/contract";
+import { checkedClient } from "@velmora/testkit/checked-client";
+import { transportPair } from "@velmora/testkit/transport-pair";
+import { expect, onTestFinished, test } from "vitest";
+import type { BackendPlatform } from "./backend-platform.ts";
+import { createBackend } from "./create-backend.ts";
+
+async function startBackend(platform: Partial<BackendPlatform> = {}) {
+  const folder = await mkdtemp(join(tmpdir(), "velmora-"));
+  const backend = await createBackend({
+    surface: "desktop",
+    configDir: folder,
+    dataDir: join(folder, "data"),
+    cipher: { encrypt: async (text) => text, decrypt: async (text) => text },
+    env: {},
+    logger: { info: () => {}, error: (message, error) => console.error(message, error) },
+    ...platform,
+  });
+  onTestFinished(async () => {
+    await backend.dispose();
+    await rm(folder, { recursive: true });
+  });
+  return backend;
+}
+
+test("a window of a new desktop backend learns that nobody has set it up", async () => {
+  const backend = await startBackend();
+  const { client, server } = transportPair();
+  backend.connect(server, { client: { clientKind: "desktop" } });
+  const window = checkedClient(contract, client);
+  expect(await window.call("app.info", {})).toMatchObject({ surface: "desktop" });
+  expect(await window.call("auth.status", {})).toMatchObject({ setupRequired: true, local: true });
+  await expect(window.call("sessions.list", {})).rejects.toThrow("Unknown method");
+});

@@ -1,0 +1,68 @@
+import { appError, RpcError } from "@velmora/protocol/rpc/jsonrpc";
+import { AccountError } from "../accounts/account-error.ts";
+
+/**
+ * What a service refuses reaches the caller as it was said, with a code that clients know. Every
+ * other failure is the backend's own: the caller learns nothing of it, and the log has it.
+ */
+type Work<Result> = () => Result | Promise<Result>;
+type Translation = (error: unknown) => RpcError | null;
+
+export function accountErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) =>
+    error instanceof AccountError ? appError(error.code, error.message) : null,
+  );
+}
+
+/** For operations of the model registries, whose plain errors are sentences for people. */
+export function modelOp<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) =>
+    error instanceof Error && !("code" in error)
+      ? appError("invalid_request", error.message)
+      : null,
+  );
+}
+
+export function workflowRefusal(error: unknown): never {
+  throw error instanceof Error ? appError("workflow_refused", error.message) : error;
+}
+
+export function signInError<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) => appError("sign_in_failed", messageOf(error)));
+}
+
+/** What conversations refuse to the people in a shared session. */
+export function coopAction<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) => {
+    if (!(error instanceof Error) || error instanceof RpcError) return null;
+    const { message } = error;
+    if (/^Only (its author|your own)/.test(message)) return appError("forbidden", message);
+    return COOP_REFUSALS.test(message) ? appError("invalid_request", message) : null;
+  });
+}
+
+const COOP_REFUSALS = new RegExp(
+  `^(?:${[
+    "That isn’t a model",
+    "That model is a guest",
+    "The host doesn’t share",
+    "The host hasn’t agreed",
+    "Asking for a model by name",
+    "That emoji isn’t",
+    "Ask for a second opinion",
+    "Message not found",
+    "You have \\d+ messages waiting",
+  ].join("|")})`,
+);
+
+async function translated<Result>(work: Work<Result>, translate: Translation): Promise<Result> {
+  try {
+    return await work();
+  } catch (error) {
+    throw translate(error) ?? error;
+  }
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

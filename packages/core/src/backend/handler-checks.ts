@@ -1,0 +1,38 @@
+/** What many handlers ask before they do their work. */
+import type { UserSummary } from "@velmora/protocol/accounts";
+import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import type { FileRow } from "../files/file-repo.ts";
+import type { CallContext } from "./handler-family.ts";
+import type { Services } from "./services.ts";
+
+/** The caller's account. */
+export function me({ connection }: CallContext): UserSummary {
+  if (!connection.auth) throw appError("unauthenticated", "Sign in to continue.");
+  return connection.auth.user;
+}
+
+export async function projectOrThrow(
+  { projects }: Services,
+  id: string,
+  context: CallContext,
+): Promise<void> {
+  if ((await projects.ownerOf(id)) !== me(context).id) {
+    throw appError("not_found", "Project not found.");
+  }
+}
+
+export async function fileOrThrow(
+  { files }: Services,
+  id: string,
+  context: CallContext,
+): Promise<FileRow> {
+  const file = await files.get(id);
+  if (file?.userId !== me(context).id) throw appError("not_found", "File not found.");
+  return file;
+}
+
+/** The caller's place in a shared session, for what only makes sense in one. */
+export function shared<Place>(as: Place | null): Place {
+  if (as === null) throw appError("invalid_request", "That is for co-op sessions.");
+  return as;
+}
