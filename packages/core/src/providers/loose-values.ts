@@ -22,3 +22,12 @@ export function arr(value: unknown): unknown[] {
 export function strings(value: unknown): string[] {
   return arr(value).filter((member) => typeof member === "string");
 }
+
+/** Undefined for text that is no JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

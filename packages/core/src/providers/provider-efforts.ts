@@ -10,6 +10,11 @@ export function providerEffort(effort: Effort): Exclude<Effort, "ultracode"> {
   return effort === "ultracode" ? ULTRACODE_LEVEL : effort;
 }
 
+/** For services that know only three levels. */
+export function basicEffort(effort: Effort): (typeof BASIC_EFFORTS)[number] {
+  return effort === "low" || effort === "medium" ? effort : "high";
+}
+
 /**
  * The nearest level that the model takes at or below the wanted one, else its lowest.
  * @param supported as the provider names them; nothing known means any level

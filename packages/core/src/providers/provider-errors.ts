@@ -3,7 +3,7 @@
  * again follows from its `code`, `retryable` and `retryAfterMs` alone.
  */
 import type { MessageError } from "@velmora/protocol/messages";
-import { isRecord, rec, str } from "./loose-values.ts";
+import { isRecord, parseJson, rec, str } from "./loose-values.ts";
 import type { ProviderInstance } from "./model-adapter.ts";
 import { redact } from "./redact.ts";
 
@@ -231,12 +231,4 @@ export function hostPort(baseUrl: string): string {
 export function noAnswerError(baseUrl: string, timeoutMs: number): string {
   const seconds = Math.round(timeoutMs / 1000);
   return `No answer from ${hostPort(baseUrl)} within ${seconds} seconds. Check that the server is running and that this computer can reach it (firewall, address, port).`;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -1,0 +1,36 @@
+import type { ChatRequest, ToolDefinition } from "../model-adapter.ts";
+import { basicEffort } from "../provider-efforts.ts";
+
+export function chatCompletionsBody(
+  request: ChatRequest,
+  messages: readonly object[],
+): Record<string, unknown> {
+  const { model, maxOutputTokens, temperature, effort, toolChoice } = request;
+  const tools = functionTools(request);
+  return {
+    model,
+    messages,
+    stream: true,
+    stream_options: { include_usage: true },
+    max_tokens: maxOutputTokens,
+    temperature,
+    tools,
+    tool_choice:
+      tools && typeof toolChoice === "object"
+        ? { type: "function", function: { name: toolChoice.name } }
+        : undefined,
+    reasoning_effort: effort ? basicEffort(effort) : undefined,
+  };
+}
+
+/** The request's tools as most services take them; undefined where none may be called. */
+export function functionTools({
+  tools,
+  toolChoice,
+}: Pick<ChatRequest, "tools" | "toolChoice">): object[] | undefined {
+  if (!tools?.length || toolChoice === "none") return undefined;
+  return tools.map(({ name, description, inputSchema }: ToolDefinition) => ({
+    type: "function",
+    function: { name, description, parameters: inputSchema },
+  }));
+}
