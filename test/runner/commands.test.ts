@@ -77,10 +77,13 @@ describe.each(reaches)("commands over %s", (reach) => {
         exitCode: 4,
         cwd: path("sub"),
       });
-      expect(await run('echo "$X$PWD"; mkdir gone; cd gone')).toMatchObject({
+      expect(
+        await run('exec 3> own; echo "$X$PWD" | tee /dev/fd/3; mkdir gone; cd gone'),
+      ).toMatchObject({
         output: `${path("sub")}\n`,
         cwd: path("sub/gone"),
       });
+      expect((await runner.call("fs.read", { path: "sub/own" })).totalLines).toBe(1);
       expect(await run("rmdir ../gone")).toMatchObject({ exitCode: 0, cwd: runner.root });
       expect(await run("echo 'open")).toMatchObject({ exitCode: 2, cwd: runner.root });
     });

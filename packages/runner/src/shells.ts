@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { stat } from "node:fs/promises";
+import type { Readable } from "node:stream";
 import type { RunnerParams, RunnerResult } from "@velmora/protocol/runner";
 import type { RunnerContext } from "./context.ts";
-import { invalidParams, unknownId } from "./errors.ts";
+import { cancelled, invalidParams, unknownId } from "./errors.ts";
 import { LiveOutput } from "./live-output.ts";
 import type { Methods } from "./methods.ts";
 import { openOutputPipe } from "./output-pipe.ts";
@@ -69,10 +70,15 @@ export function shellMethods(context: RunnerContext): Methods<ShellMethod> {
   async function runInBackground(
     shell: Shell,
     { command, timeoutMs, execId = randomUUID() }: ShellCommand,
+    signal: AbortSignal,
   ): Promise<RunnerResult<"shell.exec">> {
     if (commands.has(execId)) throw invalidParams(`There is already a command ${execId}`);
     const output = new TextTail(MAX_OUTPUT);
     const started = await startCommand(context, shell.folder, command, (text) => output.push(text));
+    if (signal.aborted) {
+      started.kill();
+      throw cancelled();
+    }
     const running: BackgroundCommand = {
       output,
       kill: started.kill,
@@ -100,7 +106,7 @@ export function shellMethods(context: RunnerContext): Methods<ShellMethod> {
       if (!shell) throw unknownId("shell", command.shellId);
       shell.folder = await existingFolder(shell.folder, root);
       return command.background
-        ? runInBackground(shell, command)
+        ? runInBackground(shell, command, signal)
         : runInForeground(shell, command, signal);
     },
 
@@ -119,30 +125,44 @@ export function shellMethods(context: RunnerContext): Methods<ShellMethod> {
   };
 }
 
-/** Starts a shell for one command; its final folder comes over the file descriptor 3. */
+/**
+ * Tells the shell's final folder over the file descriptor 3, which is then free for the command:
+ * it is the first that scripts take for themselves.
+ */
+const TELL_FOLDER = "exec 8>&3 3>&-; trap 'pwd >&8' EXIT; ";
+
+/** Starts a shell for one command. */
 async function startCommand(
   { shell, env, sessions }: RunnerContext,
   folder: string,
   command: string,
   onOutput: (text: string) => void,
 ) {
-  const pipe = await openOutputPipe();
-  const child = await startProcess(sessions, [shell, "-c", `trap 'pwd >&3' EXIT; ${command}`], {
+  let listener = onOutput;
+  const outputs: Readable[] = [];
+  const listen = (stream: Readable, onText: (text: string) => void) => {
+    outputs.push(stream.setEncoding("utf8").on("data", onText));
+  };
+
+  // A full disk takes no new pipe, but commands are what makes room on it.
+  const pipe = await openOutputPipe().catch(() => null);
+  if (pipe) listen(pipe.reader, (text) => listener(text));
+  const output = pipe?.writer ?? "pipe";
+  const child = await startProcess(sessions, [shell, "-c", TELL_FOLDER + command], {
     cwd: folder,
     env,
-    stdio: ["ignore", pipe.writer, pipe.writer, "pipe"],
-  }).finally(pipe.handedOver);
+    stdio: ["ignore", output, output, "pipe"],
+  }).finally(pipe?.handedOver);
 
-  let listener = onOutput;
-  pipe.reader.setEncoding("utf8").on("data", (text: string) => listener(text));
   let finalFolder = "";
+  for (const stream of [child.stdout, child.stderr]) {
+    if (stream) listen(stream, (text) => listener(text));
+  }
   const folderPipe = child.stdio[3];
-  const outputs = [pipe.reader];
   if (folderPipe && "read" in folderPipe) {
-    folderPipe.setEncoding("utf8").on("data", (text: string) => {
+    listen(folderPipe, (text) => {
       finalFolder += text;
     });
-    outputs.push(folderPipe);
   }
   return {
     child,

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import type { Readable, Writable } from "node:stream";
 import { promisify } from "node:util";
 import type { RunnerContext } from "./context.ts";
-import { ioError, unknownId } from "./errors.ts";
+import { cancelled, ioError, unknownId } from "./errors.ts";
 import type { Methods } from "./methods.ts";
 import { exitCode } from "./process-end.ts";
 import { startProcess } from "./start-process.ts";
@@ -34,7 +34,7 @@ export function terminalMethods(context: RunnerContext): Methods<TerminalMethod>
   };
 
   return {
-    "pty.open": async ({ cwd = ".", cols, rows }) => {
+    "pty.open": async ({ cwd = ".", cols, rows }, signal) => {
       const place = await roots.place(cwd);
       const child = await startProcess(sessions, scriptCommand(cols, rows), {
         cwd: place.real,
@@ -49,19 +49,21 @@ export function terminalMethods(context: RunnerContext): Methods<TerminalMethod>
       if (!device || !session) throw ioError("EIO", "The terminal's shell didn't start");
       sessions.started(Number(session));
 
+      const kill = () => {
+        sessions.kill(Number(session));
+        sessions.kill(child.pid);
+      };
+      if (signal.aborted) {
+        kill();
+        throw cancelled();
+      }
+
       const ptyId = randomUUID();
+      terminals.set(ptyId, { device, input: stdin, kill });
       stdout.on("data", (data: Buffer) => {
         outbox.notify("pty.data", { ptyId, b64: data.toString("base64") });
         stdout.pause();
         outbox.whenFree(() => stdout.resume());
-      });
-      terminals.set(ptyId, {
-        device,
-        input: stdin,
-        kill: () => {
-          sessions.kill(Number(session));
-          sessions.kill(child.pid);
-        },
       });
       // Unlike its exit, this comes after the last output.
       child.once("close", (code, signal) => {
