@@ -5,7 +5,7 @@ import { APP } from "./app.ts";
 
 /** Crockford's Base32: no I, L, O and U, which people misread or which spell words. */
 export const INVITE_CODE_ALPHABET = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
-const INVITE_CODE_LENGTH = 16;
+export const INVITE_CODE_LENGTH = 16;
 export const TERMINAL_CODE_LENGTH = 8;
 
 /** The invite code as stored, from what a person typed; null when it is none. */

@@ -8,3 +8,9 @@ export function isPersonalSecret(id: string): boolean {
 export function personalSecretOf(id: string, userId: string): boolean {
   return PERSONAL_KINDS.some((kind) => id.startsWith(`${kind}-user-${userId}-`));
 }
+
+/** Everything that goes with a person's account, also what the person never sees. */
+export function goesWithAccount(id: string, userId: string): boolean {
+  const single = [`github-user-${userId}`, `coop-device-key-${userId}`];
+  return personalSecretOf(id, userId) || single.includes(id);
+}

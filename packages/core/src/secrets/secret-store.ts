@@ -1,6 +1,6 @@
 import type { SecretSummary } from "@velmora/protocol/workspaces";
 import type { Database } from "../store/database.ts";
-import { isPersonalSecret, personalSecretOf } from "./personal-secrets.ts";
+import { goesWithAccount, isPersonalSecret, personalSecretOf } from "./personal-secrets.ts";
 
 /** Protects the values; only the process that runs the backend knows how. */
 export interface SecretCipher {
@@ -110,6 +110,13 @@ export class SecretStore {
 
   delete(id: string): void {
     this.#database.run("DELETE FROM secrets WHERE id = ?", id);
+  }
+
+  /** For an account that is being deleted. */
+  deleteAllOf(userId: string): void {
+    for (const { id } of this.#database.all<{ id: string }>("SELECT id FROM secrets")) {
+      if (goesWithAccount(id, userId)) this.delete(id);
+    }
   }
 
   #freeId(label: string): string {
