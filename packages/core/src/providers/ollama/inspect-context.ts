@@ -75,7 +75,7 @@ function layeredMetadata(field: ReadField): ContextMetadata | undefined {
   const [kvHeads] = full;
   if (!kvHeads) return undefined;
   const fullBytes = sum(full) * (keyLength + valueLength) * KV_BYTES;
-  const isUniform = full.every((count) => count === kvHeads);
+  const isUniform = sum(full) === full.length * kvHeads;
   const windowBytes = sum(heads.filter((_, layer) => sliding[layer])) * windowLength * KV_BYTES;
   const windowSize = asCount(field("attention.sliding_window"));
   const stateBytes = recurrentBytes(field, heads);
