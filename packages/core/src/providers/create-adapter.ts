@@ -1,0 +1,38 @@
+import { BlobOverlay } from "./blob-overlay.ts";
+import { withImageLimits } from "./image-limits.ts";
+import { IMAGE_POLICIES } from "./image-policies.ts";
+import type { AdapterDeps, ModelAdapter, ProviderInstance } from "./model-adapter.ts";
+import { createOpenAICompatibleAdapter } from "./openai-compatible/openai-compatible-adapter.ts";
+import { createUnavailableAdapter } from "./unavailable-adapter.ts";
+
+/** The adapter of a provider, which only sends images that the provider takes. */
+export function createAdapter(instance: ProviderInstance, deps: AdapterDeps): ModelAdapter {
+  const overlay = new BlobOverlay(deps.readBlob);
+  const family = createFamilyAdapter(instance, { ...deps, readBlob: overlay.read });
+  const limited = (adapter: ModelAdapter) =>
+    withImageLimits(adapter, overlay, IMAGE_POLICIES[instance.type], deps.readBlob);
+  const { forUser } = family;
+  if (!forUser) return limited(family);
+  return {
+    ...limited(family),
+    forUser: async (userId) => limited(await forUser.call(family, userId)),
+  };
+}
+
+function createFamilyAdapter(instance: ProviderInstance, deps: AdapterDeps): ModelAdapter {
+  switch (instance.type) {
+    case "openai-compatible":
+      return createOpenAICompatibleAdapter(instance, deps);
+    case "ollama":
+    case "llamacpp":
+    case "anthropic":
+    case "openai":
+    case "chatgpt":
+    case "copilot":
+    case "claude-code":
+    case "shared":
+    case "mistral":
+    case "mistral-vibe":
+      return createUnavailableAdapter(instance);
+  }
+}

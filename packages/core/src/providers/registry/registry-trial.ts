@@ -1,0 +1,101 @@
+/** For tests: a registry over real settings, secrets and tables, whose time passes at once. */
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { SettingsSchema } from "@velmora/protocol/settings";
+import { NodeWorkspaceFs } from "../../fs/local-files.ts";
+import { SecretStore } from "../../secrets/secret-store.ts";
+import { SettingsService } from "../../settings/settings-service.ts";
+import { openDatabase } from "../../store/open-database.ts";
+import { trialDeps } from "../adapter-trial.ts";
+import { createAdapter } from "../create-adapter.ts";
+import { ProviderRegistry, type ProviderRegistryDeps } from "../provider-registry.ts";
+
+const cipher = {
+  encrypt: async (text: string) => Buffer.from(text).toString("hex"),
+  decrypt: async (text: string) => Buffer.from(text, "hex").toString(),
+};
+
+/** Unchecked, as a file is; the settings check it. */
+type SettingsText = { readonly [Section in keyof SettingsSchema]?: unknown };
+
+export async function startRegistry(
+  settingsText: SettingsText,
+  more: Partial<ProviderRegistryDeps> = {},
+) {
+  const folder = mkdtempSync(join(tmpdir(), "velmora-registry-"));
+  const write = (text: SettingsText) =>
+    writeFileSync(join(folder, "settings.json"), JSON.stringify(text));
+  write(settingsText);
+  const settings = new SettingsService(new NodeWorkspaceFs(), folder);
+  await settings.load();
+  const database = openDatabase(":memory:");
+  const secrets = new SecretStore(database, cipher);
+  const clock = new TrialClock();
+  const registry = new ProviderRegistry({
+    db: database,
+    settings,
+    secrets,
+    env: {},
+    createAdapter,
+    adapterDeps: trialDeps,
+    clock,
+    ...more,
+  });
+
+  /** What the registry told, in order. */
+  const told: string[] = [];
+  registry.onStatus(() => told.push("status"));
+  registry.onModels(() => told.push("models"));
+  registry.onPersonalModels((userId) => told.push(userId));
+
+  /** The syncs that changes of the settings set off. */
+  let synced = Promise.resolve();
+  settings.onChange(() => {
+    synced = registry.syncWithSettings();
+  });
+  return {
+    registry,
+    settings,
+    secrets,
+    database,
+    clock,
+    told,
+    /** As somebody who edits the file by hand. */
+    async edit(text: SettingsText) {
+      write(text);
+      await settings.load();
+      await synced;
+    },
+    synced: () => synced,
+    /** What was told since the last time. */
+    news: () => told.splice(0),
+    end() {
+      database.close();
+      rmSync(folder, { recursive: true });
+    },
+  };
+}
+
+export type RegistryTrial = Awaited<ReturnType<typeof startRegistry>>;
+
+export class TrialClock {
+  time = 1_000_000;
+  /** How long requests really wait for an answer. */
+  patienceMs = 5000;
+  readonly slept: number[] = [];
+  tick = () => {};
+
+  now = () => this.time;
+  sleep = async (ms: number) => {
+    this.slept.push(ms);
+    this.time += ms;
+  };
+  timeout = () => AbortSignal.timeout(this.patienceMs);
+  every = (_ms: number, tick: () => void) => {
+    this.tick = tick;
+    return () => {
+      this.tick = () => {};
+    };
+  };
+}
