@@ -1,7 +1,10 @@
+import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { BlobOverlay } from "./blob-overlay.ts";
 import { withImageLimits } from "./image-limits.ts";
 import { IMAGE_POLICIES } from "./image-policies.ts";
+import { createLlamaCppAdapter } from "./llamacpp/llamacpp-adapter.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "./model-adapter.ts";
+import { createOllamaAdapter } from "./ollama/ollama-adapter.ts";
 import { createOpenAICompatibleAdapter } from "./openai-compatible/openai-compatible-adapter.ts";
 import { createUnavailableAdapter } from "./unavailable-adapter.ts";
 
@@ -24,8 +27,11 @@ function createFamilyAdapter(instance: ProviderInstance, deps: AdapterDeps): Mod
     case "openai-compatible":
       return createOpenAICompatibleAdapter(instance, deps);
     case "ollama":
+      return createOllamaAdapter(instance, deps);
     case "llamacpp":
+      return createLlamaCppAdapter(instance, deps);
     case "anthropic":
+      return createAnthropicAdapter(instance, deps);
     case "openai":
     case "chatgpt":
     case "copilot":

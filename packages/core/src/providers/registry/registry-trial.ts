@@ -6,6 +6,7 @@ import type { SettingsSchema } from "@velmora/protocol/settings";
 import { NodeWorkspaceFs } from "../../fs/local-files.ts";
 import { SecretStore } from "../../secrets/secret-store.ts";
 import { SettingsService } from "../../settings/settings-service.ts";
+import type { Database } from "../../store/database.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import { trialDeps } from "../adapter-trial.ts";
 import { createAdapter } from "../create-adapter.ts";
@@ -21,7 +22,9 @@ type SettingsText = { readonly [Section in keyof SettingsSchema]?: unknown };
 
 export async function startRegistry(
   settingsText: SettingsText,
-  more: Partial<ProviderRegistryDeps> = {},
+  more:
+    | Partial<ProviderRegistryDeps>
+    | ((database: Database) => Partial<ProviderRegistryDeps>) = {},
 ) {
   const folder = mkdtempSync(join(tmpdir(), "velmora-registry-"));
   const write = (text: SettingsText) =>
@@ -40,7 +43,7 @@ export async function startRegistry(
     createAdapter,
     adapterDeps: trialDeps,
     clock,
-    ...more,
+    ...(typeof more === "function" ? more(database) : more),
   });
 
   /** What the registry told, in order. */
@@ -81,8 +84,8 @@ export type RegistryTrial = Awaited<ReturnType<typeof startRegistry>>;
 
 export class TrialClock {
   time = 1_000_000;
-  /** How long requests really wait for an answer. */
-  patienceMs = 5000;
+  /** What may take so long is given up after a moment. */
+  impatientAtMs = 0;
   readonly slept: number[] = [];
   tick = () => {};
 
@@ -91,7 +94,7 @@ export class TrialClock {
     this.slept.push(ms);
     this.time += ms;
   };
-  timeout = () => AbortSignal.timeout(this.patienceMs);
+  timeout = (ms: number) => AbortSignal.timeout(ms === this.impatientAtMs ? 50 : 5000);
   every = (_ms: number, tick: () => void) => {
     this.tick = tick;
     return () => {
