@@ -1,17 +1,15 @@
 import { readLines } from "./line-reader.ts";
+import { parseJson } from "./loose-values.ts";
 
 /** One JSON value a line. A line that doesn't parse is left out. */
 export async function* parseNDJSON(
   body: ReadableStream<Uint8Array>,
   signal?: AbortSignal,
 ): AsyncGenerator<unknown, void, undefined> {
-  for await (const line of readLines(body, signal)) {
-    let value: unknown;
-    try {
-      value = JSON.parse(line);
-    } catch {
-      continue;
+  for await (const lines of readLines(body, signal)) {
+    for (const line of lines) {
+      const value = parseJson(line);
+      if (value !== undefined) yield value;
     }
-    yield value;
   }
 }

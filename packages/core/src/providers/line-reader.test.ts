@@ -36,20 +36,20 @@ test.each([
   ["a\r", ["a"]],
   ["", []],
 ])("%j is cut into the same lines however it arrives", async (text, lines) => {
-  expect(await collect(readLines(byteByByte(text).body))).toEqual(lines);
-  expect(await collect(readLines(bodyOf(encode(text)).body))).toEqual(lines);
+  expect((await collect(readLines(byteByByte(text).body))).flat()).toEqual(lines);
+  expect((await collect(readLines(bodyOf(encode(text)).body))).flat()).toEqual(lines);
 });
 
 test("a long line in many small pieces takes no quadratic time", async () => {
   const piece = encode("x".repeat(1_000));
   const chunks = Array.from({ length: 20_000 }, () => piece);
-  const [line] = await collect(readLines(bodyOf(...chunks).body));
-  expect(line?.length).toBe(20_000_000);
+  const [lines] = await collect(readLines(bodyOf(...chunks).body));
+  expect(lines?.[0]?.length).toBe(20_000_000);
 });
 
 test("a reader that stops early closes the body, and so does a cancellation while it waits", async () => {
   const first = bodyOf(encode("a\nb\n"), encode("c\n"), encode("d\n"));
-  for await (const line of readLines(first.body)) if (line === "a") break;
+  for await (const [line] of readLines(first.body)) if (line === "a") break;
   expect(first.state.cancelled).toBe(true);
 
   let cancelled = false;

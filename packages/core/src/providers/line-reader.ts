@@ -14,11 +14,14 @@ export function splitLines(text: string, final: boolean): SplitText {
   return { lines: [...lines, rest], rest: "" };
 }
 
-/** The lines of a response while it arrives. Ending the sequence early closes the connection. */
+/**
+ * The lines of a response while it arrives, those that come together in one list: an asynchronous
+ * step for each would take longer than reading it. Ending the sequence early closes the connection.
+ */
 export async function* readLines(
   body: ReadableStream<Uint8Array>,
   signal?: AbortSignal,
-): AsyncGenerator<string, void, undefined> {
+): AsyncGenerator<readonly string[], void, undefined> {
   const reader = body.getReader();
   const decoder = new TextDecoder();
   let exhausted = false;
@@ -38,7 +41,7 @@ export async function* readLines(
       if (done || endedInReturn || /[\r\n]/.test(text)) {
         const { lines, rest } = splitLines(open.join(""), done);
         open = rest ? [rest] : [];
-        for (const line of lines) yield line;
+        if (lines.length > 0) yield lines;
       }
       if (done) break;
     }

@@ -27,21 +27,21 @@ export async function* parseSSE(
     data = [];
     return whole;
   };
-  for await (const line of readLines(body, signal)) {
-    if (line === "") {
-      if (data.length === 0) {
+  for await (const lines of readLines(body, signal)) {
+    for (const line of lines) {
+      if (line !== "") {
+        const [field, value] = splitField(line);
+        if (field === "data") data.push(value);
+        else if (field === "event") event = value;
+        else if (field === "id") id = value;
+      } else if (data.length === 0) {
         event = "";
-        continue;
+      } else {
+        const whole = take();
+        if (whole.data === END) return;
+        yield whole;
       }
-      const whole = take();
-      if (whole.data === END) return;
-      yield whole;
-      continue;
     }
-    const [field, value] = splitField(line);
-    if (field === "data") data.push(value);
-    else if (field === "event") event = value;
-    else if (field === "id") id = value;
   }
   if (data.length === 0) return;
   const last = take();

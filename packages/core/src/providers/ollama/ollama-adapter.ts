@@ -40,7 +40,9 @@ export function createOllamaAdapter(instance: ProviderInstance, deps: AdapterDep
     const response = await postStream(deps, instance, url, server.headers(), body, signal);
     if (response.ok) {
       const reply = new OllamaReply(instance);
-      for await (const line of parseNDJSON(response.body, signal)) yield* reply.read(rec(line));
+      for await (const line of parseNDJSON(response.body, signal)) {
+        for (const event of reply.read(rec(line))) yield event;
+      }
     } else if (body.tools && NO_GRAMMAR.test(response.error.message)) {
       promptedModels.add(model);
       yield* prompted.stream(request);

@@ -49,7 +49,9 @@ async function* runChatCompletions(
   const reply = new ChatCompletionsReply(instance);
   for await (const { data } of parseSSE(response.body, signal)) {
     const chunk = parseJson(data);
-    if (chunk !== undefined) yield* reply.read(rec(chunk));
+    if (chunk === undefined) continue;
+    // Each piece of a reply passes here: `yield*` would take twice as long.
+    for (const event of reply.read(rec(chunk))) yield event;
   }
   yield* reply.end();
 }
