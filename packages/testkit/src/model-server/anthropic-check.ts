@@ -17,6 +17,7 @@ export function anthropicRefusal(
     cacheProblem(body) ??
     toolsProblem(body) ??
     callsProblem(asObjects(body.messages)) ??
+    endingProblem(asObjects(body.messages)) ??
     samplingProblem(body) ??
     thinkingProblem(body) ??
     lengthProblem(body, models);
@@ -211,6 +212,16 @@ function callsProblem(messages: JsonObject[]): string | undefined {
   return open.length > 0
     ? `\`tool_use\` ids were found without \`tool_result\` blocks immediately after: ${open.join(", ")}`
     : undefined;
+}
+
+function endingProblem(messages: JsonObject[]): string | undefined {
+  const place = messages.findIndex(
+    ({ role, content }) =>
+      role === "assistant" && /thinking$/.test(asText(asObjects(content).at(-1)?.type)),
+  );
+  return place < 0
+    ? undefined
+    : `messages.${place}: The final block in an assistant message cannot be \`thinking\`.`;
 }
 
 function samplingProblem({ model, temperature, thinking }: JsonObject): string | undefined {

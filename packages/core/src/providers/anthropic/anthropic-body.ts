@@ -1,0 +1,90 @@
+import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
+import type { CatalogEntry } from "../model-catalog.ts";
+import { ANTHROPIC_EFFORTS, clampEffort, providerEffort } from "../provider-efforts.ts";
+import {
+  type AnthropicMessage,
+  type Cacheable,
+  isResult,
+  isThinking,
+  type TextBlock,
+  toAnthropicMessages,
+} from "./anthropic-messages.ts";
+import { applyCacheControl } from "./cache-breakpoints.ts";
+import { allowsSampling, usesBudgetThinking } from "./claude-version.ts";
+
+/** What is known of how a model reasons. */
+export type ModelHints = Pick<CatalogEntry, "capabilities" | "effortLevels">;
+
+const BUDGETS = { low: 4000, medium: 10_000, high: 20_000, xhigh: 32_000, max: 48_000 } as const;
+/** The smallest that the service takes; as much is left for the answer beside it. */
+const MIN_BUDGET = 1024;
+
+export async function buildAnthropicBody(
+  request: ChatRequest,
+  readBlob: AdapterDeps["readBlob"],
+  hints: ModelHints | undefined,
+): Promise<Record<string, unknown>> {
+  const { model, maxOutputTokens, temperature, toolChoice } = request;
+  const system = request.system
+    .filter(({ text }) => text.trim() !== "")
+    .map(({ text, cache = false }) => ({ block: { type: "text", text } as TextBlock, cache }));
+  const tools = (request.tools ?? []).map(
+    ({ name, description, inputSchema }): Cacheable & Record<string, unknown> => ({
+      name,
+      description,
+      input_schema: inputSchema,
+    }),
+  );
+  const messages = await toAnthropicMessages(request.messages, readBlob);
+  applyCacheControl({ system, tools, messages });
+  const thinking = thinkingFields(request, hints, messages);
+  return {
+    model,
+    max_tokens: maxOutputTokens,
+    system: system.length > 0 ? system.map(({ block }) => block) : undefined,
+    tools: tools.length > 0 ? tools : undefined,
+    tool_choice: tools.length > 0 && toolChoice === "none" ? { type: "none" } : undefined,
+    messages,
+    ...thinking,
+    temperature: !thinking && allowsSampling(model) ? upToOne(temperature) : undefined,
+  };
+}
+
+/** Our scale goes up to 2, the service's up to 1. */
+function upToOne(temperature: number | undefined): number | undefined {
+  return temperature && Math.min(temperature, 1);
+}
+
+function thinkingFields(
+  { model, effort, maxOutputTokens }: ChatRequest,
+  hints: ModelHints | undefined,
+  messages: readonly AnthropicMessage[],
+): Record<string, unknown> | undefined {
+  if (!effort) return undefined;
+  const level = providerEffort(effort);
+  const fallback = usesBudgetThinking(model) ? "budget" : "effort";
+  const reasoning = hints?.capabilities.reasoning ?? fallback;
+  if (reasoning === "none") return undefined;
+  if (reasoning !== "budget") {
+    return {
+      thinking: { type: "adaptive", display: "summarized" },
+      output_config: { effort: clampEffort(level, hints?.effortLevels, ANTHROPIC_EFFORTS) },
+    };
+  }
+  const budget = Math.min(BUDGETS[level], maxOutputTokens - MIN_BUDGET);
+  if (budget < MIN_BUDGET || startedWithoutThinking(messages)) return undefined;
+  return { thinking: { type: "enabled", budget_tokens: budget } };
+}
+
+/**
+ * Whether the model is to go on with a turn that began without its thinking: another model began it,
+ * or thinking was off. The service then refuses a budget.
+ */
+function startedWithoutThinking(messages: readonly AnthropicMessage[]): boolean {
+  if (!messages.at(-1)?.content.some(isResult)) return false;
+  const asked = messages
+    .slice(0, -1)
+    .findLastIndex(({ role, content }) => role === "user" && !content.every(isResult));
+  const [first] = messages[asked + 1]?.content ?? [];
+  return first !== undefined && !isThinking(first);
+}

@@ -1,0 +1,63 @@
+import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import { afterEach, expect, test } from "vitest";
+import { runTurn } from "../agent/run-turn.ts";
+import { outline, scriptedTurn } from "../agent/scripted-turn.ts";
+import { provider, trialDeps } from "./adapter-trial.ts";
+import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
+import type { AdapterDeps, ModelAdapter } from "./model-adapter.ts";
+
+let server: ModelServer;
+afterEach(() => server.close());
+
+const apiKey = "the-key";
+
+interface Service {
+  readonly model: string;
+  readonly adapter: (deps: AdapterDeps) => ModelAdapter;
+}
+
+const services: Record<string, Service> = {
+  "Anthropic with a budget": {
+    model: "claude-sonnet-4-5",
+    adapter: (deps) =>
+      createAnthropicAdapter(provider("anthropic", "https://api.anthropic.com", { apiKey }), deps),
+  },
+  "Anthropic with a level": {
+    model: "claude-opus-5-5",
+    adapter: (deps) =>
+      createAnthropicAdapter(provider("anthropic", "https://api.anthropic.com", { apiKey }), deps),
+  },
+};
+
+test.each(Object.entries(services))("%s goes on after each tool", async (_, service) => {
+  const thinks = (text: string) => ({ thinking: text, signature: `signed ${text}` });
+  server = await startModelServer({
+    rules: [
+      { match: { use: 1 }, reply: [thinks("First"), { call: "Echo", args: { text: "one" } }] },
+      { match: { use: 2 }, reply: [thinks("Then"), { call: "Echo", args: { text: "two" } }] },
+      { match: { last: "two" }, reply: [{ text: "Both done." }] },
+    ],
+  });
+  const { options, stored, repo, sessionId } = await scriptedTurn([]);
+  const result = await runTurn({
+    ...options,
+    adapter: service.adapter({ ...trialDeps, fetch: server.fetch }),
+    model: { ...options.model, modelId: service.model },
+    effort: "high",
+    prepare: async () => ({ messages: await repo.history(sessionId), maxOutputTokens: 8000 }),
+  });
+  expect(result).toMatchObject({ stopReason: "end", error: null });
+  expect((await stored()).map(outline)).toEqual([
+    "user text:Go on",
+    "assistant thinking:First call:Echo (tool_use)",
+    'tool result:{"text":"one"}',
+    "assistant thinking:Then call:Echo (tool_use)",
+    'tool result:{"text":"two"}',
+    "assistant text:Both done. (end)",
+  ]);
+  // The service gets its own thinking back, as it signed it.
+  const last = JSON.stringify(server.asked[2]?.body);
+  expect(last).toContain("signed First");
+  expect(last).toContain("signed Then");
+  server.assertClean();
+});
