@@ -8,6 +8,7 @@ import {
 } from "@velmora/protocol/rpc/access";
 import { appError, isRecord } from "@velmora/protocol/rpc/jsonrpc";
 import type { AuthInfo } from "../accounts/account-service.ts";
+import { auditedCall } from "./audited-call.ts";
 import type { Connection } from "./connection.ts";
 import type { BackendHandlers, CallContext } from "./handler-family.ts";
 import type { Services } from "./services.ts";
@@ -26,7 +27,7 @@ export function guardHandlers(
       refuseUnlessAllowed(procedure, context.connection, services.screenLock.locked);
       const elsewhere = await mirroredSession(input, context.connection, services);
       if (elsewhere) return callHost(elsewhere, procedure, input, context.connection, services);
-      return handler(input, context);
+      return auditedCall({ procedure, input, context }, () => handler(input, context), services);
     },
   ]);
   // Each procedure keeps the input and the answer of its own handler.

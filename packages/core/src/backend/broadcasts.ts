@@ -1,10 +1,11 @@
+import type { ScreenLockStatus } from "@velmora/protocol/accounts";
 import type { SessionSummary } from "@velmora/protocol/domain";
 import type { AppContract } from "@velmora/protocol/rpc/contract";
 import type { EventName, EventPayload } from "@velmora/protocol/rpc/jsonrpc";
 import type { AuthInfo } from "../accounts/account-service.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
 import type { Logger } from "./backend-platform.ts";
-import type { Connection } from "./connection.ts";
+import { type Connection, isOf } from "./connection.ts";
 
 /** Sent by `sessionChanged` alone, which asks who may see the session. */
 type CheckedEvent = "sessions.changed";
@@ -44,12 +45,16 @@ export class Broadcasts {
     this.emitWhere(isOf(userId), event, payload);
   }
 
-  /** To everybody who is signed in, each with what they may see. */
+  /** To each with what they may see. */
   emitToEach<Event extends BroadcastEvent>(
     event: Event,
-    payloadFor: (connection: Connection) => Payload<Event>,
+    pick: (connection: Connection) => boolean,
+    payloadFor: (connection: Connection, auth: AuthInfo) => Payload<Event>,
   ): void {
-    for (const connection of this.#signedIn()) connection.rpc.emit(event, payloadFor(connection));
+    for (const connection of this.#signedIn(pick)) {
+      const { auth } = connection;
+      if (auth) connection.rpc.emit(event, payloadFor(connection, auth));
+    }
   }
 
   /** Sends the summary to the person's clients. One that may not see the session is told it is gone. */
@@ -58,6 +63,13 @@ export class Broadcasts {
       this.#sendSession(connection, summary).catch((error) =>
         this.#deps.logger.error("session access check failed", error),
       );
+    }
+  }
+
+  /** To every client on this computer: the lock also holds those back who haven't signed in. */
+  lockChanged(status: ScreenLockStatus): void {
+    for (const { client, rpc } of this.#deps.connections) {
+      if (!client.network) rpc.emit("lock.changed", status);
     }
   }
 
@@ -82,10 +94,6 @@ export class Broadcasts {
   #signedIn(pick: (connection: Connection) => boolean = () => true): Connection[] {
     return [...this.#deps.connections].filter((one) => one.auth !== null && pick(one));
   }
-}
-
-export function isOf(userId: string): (connection: Connection) => boolean {
-  return ({ auth }) => auth?.user.id === userId;
 }
 
 function endedBy(

@@ -33,7 +33,10 @@ export function connectClient(
   connections.add(connection);
   return () => {
     connection.rpc.close();
-    if (connections.delete(connection)) services.terminals.detach(connection);
+    if (!connections.delete(connection)) return;
+    services.temporaryChats.connectionClosed(connection);
+    services.terminals.detach(connection);
+    services.dictation.connectionClosed(connection);
   };
 }
 

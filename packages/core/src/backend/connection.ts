@@ -69,3 +69,9 @@ export class Connection {
 export function isAdmin({ auth }: Connection): boolean {
   return auth?.user.role === "admin";
 }
+
+export function isOf(userId: string): (connection: Connection) => boolean {
+  return ({ auth }) => auth?.user.id === userId;
+}
+
+export const isAnyone = (): boolean => true;

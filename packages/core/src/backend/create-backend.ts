@@ -1,31 +1,67 @@
 import type { MessageTransport } from "@velmora/protocol/rpc/jsonrpc";
+import type { AccountService } from "../accounts/account-service.ts";
 import { guardHandlers } from "./access-guard.ts";
 import { areas } from "./areas.ts";
-import type { BackendPlatform } from "./backend-platform.ts";
+import { type BackendPlatform, isLocal } from "./backend-platform.ts";
+import {
+  type BlobContent,
+  blobSource,
+  readBlob,
+  readBlobFor,
+  type StoredBlob,
+} from "./blob-reads.ts";
 import { type ClientOptions, connectClient } from "./connect-client.ts";
-import { dispose } from "./dispose.ts";
+import { type DisposeOptions, dispose } from "./dispose.ts";
+import { wireEvents } from "./events.ts";
 import type { BackendHandlers } from "./handler-family.ts";
 import { type Services, serviceRecord } from "./services.ts";
 import { start } from "./start.ts";
 
 export interface Backend {
+  readonly accounts: AccountService;
   /** Serves a client until the returned function is called. */
   connect(transport: MessageTransport, options: ClientOptions): () => void;
-  dispose(): Promise<void>;
+  /** Ends a sign-in everywhere. */
+  logout(signInId: string): void;
+  /** For the shell, when the person has proved to the operating system who they are. */
+  removeScreenLock(): Promise<void>;
+  readBlob(sha256: string): Promise<BlobContent | undefined>;
+  readBlobFor(userId: string, sha256: string): Promise<BlobContent | undefined>;
+  blobSource(userId: string, sha256: string): Promise<StoredBlob | undefined>;
+  dispose(options?: DisposeOptions): Promise<void>;
 }
 
 export async function createBackend(platform: BackendPlatform): Promise<Backend> {
   const { services, add } = serviceRecord(platform);
   for (const area of areas) add(await area.build(services));
+  wireEvents(services);
   await start(services);
   const handlers = guardHandlers(allHandlers(services), services);
-  return {
+  const backend: Backend = {
+    accounts: services.accounts,
     connect: (transport, options) => connectClient(services, handlers, transport, options),
-    dispose: () => dispose(services),
+    logout: (signInId) => logout(services, signInId),
+    removeScreenLock: () => removeScreenLock(services),
+    readBlob: (sha256) => readBlob(services, sha256),
+    readBlobFor: (userId, sha256) => readBlobFor(services, userId, sha256),
+    blobSource: (userId, sha256) => blobSource(services, userId, sha256),
+    dispose: (options) => dispose(services, options),
   };
+  add({ backend });
+  await services.networkShare.start();
+  return backend;
 }
 
 export function allHandlers(services: Services): Partial<BackendHandlers> {
   const families = areas.flatMap(({ handlers = [] }) => handlers);
   return Object.assign({}, ...families.map((family) => family(services)));
+}
+
+function logout({ accounts, broadcasts }: Services, signInId: string): void {
+  accounts.logout(signInId);
+  broadcasts.signInsEnded((ended) => ended === signInId);
+}
+
+async function removeScreenLock({ platform, screenLock, broadcasts }: Services): Promise<void> {
+  if (isLocal(platform)) broadcasts.lockChanged(await screenLock.removeTrusted());
 }

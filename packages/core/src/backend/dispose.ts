@@ -1,15 +1,30 @@
-import type { Logger } from "./backend-platform.ts";
 import type { Services } from "./services.ts";
 
 type Step = (services: Services) => unknown;
 
 /** Ends what the backend began, in this order: nothing may use what was closed before it. */
 const steps: readonly Step[] = [
+  ({ updates }) => updates.stop(),
+  ({ stopProviderWatch }) => stopProviderWatch(),
+  ({ networkShare }) => networkShare.stop(),
+  ({ dailyCleanup }) => dailyCleanup.dispose(),
+  ({ temporaryChats }) => temporaryChats.dispose(),
   ({ deviceLinks }) => deviceLinks.close(),
-  ({ chat }) => chat.dispose(),
+  ({ chat }) => chat.stopAll(),
   ({ terminals }) => terminals.close(),
+  ({ dictation }) => dictation.dispose(),
+  ({ connectors }) => connectors.close(),
+  ({ personalConnectors }) => personalConnectors.close(),
+  ({ workspaces }) => workspaces.dispose(),
+];
+
+/** They end with the process, and faster so. */
+const watches: readonly Step[] = [
   ({ promptOverrides }) => promptOverrides.unwatch(),
   ({ settings }) => settings.unwatch(),
+];
+
+const lastSteps: readonly Step[] = [
   ({ connections }) => {
     for (const { rpc } of connections) rpc.close();
     connections.clear();
@@ -18,15 +33,22 @@ const steps: readonly Step[] = [
   ({ database }) => database.close(),
 ];
 
-export async function dispose(services: Services): Promise<void> {
-  for (const step of steps) await runLogged(step, services, services.platform.logger);
+export interface DisposeOptions {
+  /** The process is about to end. */
+  readonly exiting?: boolean;
 }
 
-/** What fails to end must not keep the rest from ending. */
-async function runLogged(step: Step, services: Services, logger: Logger): Promise<void> {
-  try {
-    await step(services);
-  } catch (error) {
-    logger.error("ending a part of the backend failed", error);
+export async function dispose(
+  services: Services,
+  { exiting = false }: DisposeOptions = {},
+): Promise<void> {
+  const { logger } = services.platform;
+  for (const step of [...steps, ...(exiting ? [] : watches), ...lastSteps]) {
+    try {
+      await step(services);
+    } catch (error) {
+      // What fails to end must not keep the rest from ending.
+      logger.error("ending a part of the backend failed", error);
+    }
   }
 }

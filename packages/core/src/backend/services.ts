@@ -1,10 +1,17 @@
 import type { AccountServices } from "./areas/accounts.ts";
+import type { AssistantServices } from "./areas/assistants.ts";
 import type { ChatServices } from "./areas/chat.ts";
 import type { ClientServices } from "./areas/clients.ts";
+import type { ConnectorServices } from "./areas/connectors.ts";
 import type { CoopServices } from "./areas/coop.ts";
 import type { FolderServices } from "./areas/folders.ts";
+import type { ModelServices } from "./areas/models.ts";
+import type { RetentionServices } from "./areas/retention.ts";
+import type { SharingServices } from "./areas/sharing.ts";
 import type { StorageServices } from "./areas/storage.ts";
+import type { UsageServices } from "./areas/usage.ts";
 import type { BackendPlatform } from "./backend-platform.ts";
+import type { Backend } from "./create-backend.ts";
 
 /** Everything that the backend is made of. Each area declares the services that it builds. */
 export interface Services
@@ -13,8 +20,16 @@ export interface Services
     FolderServices,
     ClientServices,
     CoopServices,
-    ChatServices {
+    ModelServices,
+    AssistantServices,
+    ConnectorServices,
+    RetentionServices,
+    UsageServices,
+    ChatServices,
+    SharingServices {
   readonly platform: BackendPlatform;
+  /** There once everything else is. */
+  readonly backend: Backend;
 }
 
 export interface ServiceRecord {

@@ -3,7 +3,8 @@ import { appError, type RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import type { CoopParticipant } from "../agent/ports.ts";
 import { coopAllows } from "../coop/rules.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
-import type { Connection } from "./connection.ts";
+import { type Connection, isOf } from "./connection.ts";
+import { coopView } from "./coop-views.ts";
 import type { CallContext } from "./handler-family.ts";
 import type { Services } from "./services.ts";
 
@@ -61,7 +62,30 @@ export class SessionAccess {
     const summary = await sessions.get(id);
     // A guest who may not do this learns no more than a stranger.
     if (!as || !summary || !coopAllows(procedure, as.role)) throw noConversation();
-    return { summary, as };
+    return { summary: await coopView(this.#services, summary, userId), as };
+  }
+
+  /**
+   * The person's choice of what their other devices see has changed, for one session or for all: each
+   * of their clients gets or loses what it may or may no longer see.
+   */
+  async syncRemoteAccess(userId: string, sessionId?: string): Promise<void> {
+    const { sessions, broadcasts, connections } = this.#services;
+    if (sessionId === undefined) {
+      const all = await sessions.list({ userId, archived: "all", limit: 10_000 });
+      for (const summary of all) broadcasts.sessionChanged(userId, summary);
+    }
+    for (const connection of [...connections].filter(isOf(userId))) {
+      const followed = [...connection.subscriptions];
+      for (const id of sessionId === undefined
+        ? followed
+        : followed.filter((one) => one === sessionId)) {
+        const session = await sessions.getRow(id);
+        if (!session || (await this.canAccessSession(session, connection))) continue;
+        connection.subscriptions.delete(id);
+        connection.rpc.emit("sessions.removed", { id });
+      }
+    }
   }
 
   async #own(session: SessionRow, connection: Connection): Promise<SessionSummary> {
@@ -74,6 +98,6 @@ export class SessionAccess {
   }
 }
 
-function noConversation(): RpcError {
+export function noConversation(): RpcError {
   return appError("not_found", "That conversation no longer exists.");
 }

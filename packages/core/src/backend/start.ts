@@ -1,12 +1,23 @@
+import { syncProviders } from "./events.ts";
 import type { Services } from "./services.ts";
 
+type Step = (services: Services) => unknown;
+
 /**
- * What happens once everything is built and before anybody connects. Nothing that is awaited here
- * may ask the desktop shell for something: it is only listened to afterwards.
+ * What happens in this order once everything is built, before anybody connects. Each step that takes
+ * time is waited for, and none may ask the desktop shell for something: it is only listened to
+ * afterwards.
  */
+const steps: readonly Step[] = [
+  ({ dailyCleanup }) => dailyCleanup.start(),
+  // Turns that the last end of the backend cut off.
+  ({ sessions }) => sessions.markRunningAsInterrupted(),
+  ({ temporaryChats }) => temporaryChats.start(),
+  ({ accounts }) => accounts.prune(),
+  syncProviders,
+  ({ promptOverrides }) => promptOverrides.watch(),
+];
+
 export async function start(services: Services): Promise<void> {
-  const { sessions, accounts, promptOverrides } = services;
-  await sessions.markRunningAsInterrupted();
-  accounts.prune();
-  promptOverrides.watch();
+  for (const step of steps) await step(services);
 }

@@ -1,6 +1,8 @@
-import type { ScreenLockStatus } from "@velmora/protocol/accounts";
-import { UserPrefs } from "@velmora/protocol/prefs";
+import { join } from "node:path";
 import { AccountService } from "../../accounts/account-service.ts";
+import { DeviceRepo } from "../../accounts/device-repo.ts";
+import { PrefsRepo } from "../../accounts/prefs-repo.ts";
+import { ScreenLock } from "../../accounts/screen-lock.ts";
 import { AuditLog } from "../../audit/audit-log.ts";
 import type { Area } from "../area.ts";
 import { isLocal } from "../backend-platform.ts";
@@ -9,35 +11,26 @@ import type { Services } from "../services.ts";
 export interface AccountServices {
   readonly audit: AuditLog;
   readonly accounts: AccountService;
+  readonly prefs: PrefsRepo;
+  readonly devices: DeviceRepo;
   readonly screenLock: ScreenLock;
-  readonly prefs: Prefs;
-}
-
-export interface ScreenLock {
-  readonly locked: boolean;
-  status(): ScreenLockStatus;
-}
-
-export interface Prefs {
-  get(userId: string): UserPrefs;
 }
 
 export const accounts: Area = { build };
 
-async function build({ platform, database }: Services): Promise<AccountServices> {
+function build({ platform, database }: Services): AccountServices {
   const audit = new AuditLog(database, {
     enabled: () => !isLocal(platform),
     onError: platform.logger.error,
   });
+  const screenLock = new ScreenLock(join(platform.dataDir, "screen-lock.json"));
+  // Elsewhere nobody sits at the computer that the lock is for.
+  if (isLocal(platform)) screenLock.load();
   return {
     audit,
     accounts: new AccountService({ database, record: audit.record }),
-    screenLock: noLock,
-    prefs: { get: () => UserPrefs.parse({}) },
+    prefs: new PrefsRepo(database),
+    devices: new DeviceRepo(database),
+    screenLock,
   };
 }
-
-const noLock: ScreenLock = {
-  locked: false,
-  status: () => ({ enabled: false, kind: null, autoLockMinutes: 0, locked: false, retryAt: null }),
-};

@@ -1,12 +1,14 @@
+import { ChatService } from "../../agent/chat-service.ts";
 import type { Area } from "../area.ts";
+import { chatDependencies } from "../chat-dependencies.ts";
+import type { Services } from "../services.ts";
 
 export interface ChatServices {
-  readonly chat: Chat;
+  readonly chat: ChatService;
 }
 
-export interface Chat {
-  /** Stops every turn. */
-  dispose(): Promise<void>;
-}
+export const chat: Area = { build };
 
-export const chat: Area = { build: () => ({ chat: { dispose: async () => {} } }) };
+function build(services: Services): ChatServices {
+  return { chat: new ChatService(chatDependencies(services)) };
+}

@@ -1,0 +1,33 @@
+import type { Area } from "../area.ts";
+
+export interface ConnectorServices {
+  readonly connectors: Connectors;
+  readonly personalConnectors: PersonalConnectors;
+}
+
+/** The tool servers that the settings name, for everybody. */
+export interface Connectors {
+  /** Follows what the settings say now. */
+  sync(): void;
+  signOut(name: string): Promise<void>;
+  close(): Promise<void>;
+}
+
+/** Those that people added for themselves. */
+export interface PersonalConnectors {
+  /** A shared connector came or went, and its name with it. */
+  sharedChanged(): void;
+  devicesChanged(userId: string): void;
+  close(): Promise<void>;
+}
+
+export const connectors: Area = {
+  build: (): ConnectorServices => ({
+    connectors: { sync: () => {}, signOut: async () => {}, close: async () => {} },
+    personalConnectors: {
+      sharedChanged: () => {},
+      devicesChanged: () => {},
+      close: async () => {},
+    },
+  }),
+};

@@ -1,0 +1,55 @@
+import { RequestInspector } from "../../developer/request-inspector.ts";
+import { createAdapter } from "../../providers/create-adapter.ts";
+import { PersonalProviderRepo } from "../../providers/personal-provider-repo.ts";
+import { plainHttpFetch } from "../../providers/plain-http-fetch.ts";
+import { ProviderRegistry } from "../../providers/provider-registry.ts";
+import type { Area } from "../area.ts";
+import { isAdmin, isOf } from "../connection.ts";
+import { sendModels } from "../send-models.ts";
+import type { Services } from "../services.ts";
+
+export interface ModelServices {
+  readonly inspector: RequestInspector;
+  readonly providers: ProviderRegistry;
+  readonly personalProviders: PersonalProviderRepo;
+  /** Ends the regular looks at the providers' servers. */
+  readonly stopProviderWatch: () => void;
+}
+
+export const models: Area = { build };
+
+function build(services: Services): ModelServices {
+  const { platform, database, settings, secrets, blobs, accounts, broadcasts } = services;
+  const { env, logger } = platform;
+  const inspector = new RequestInspector(() => settings.effective.developer.inspector);
+  inspector.onRequest((request) => broadcasts.emitWhere(isAdmin, "developer.request", request));
+
+  const idleMs = Number(env.VELMORA_MODEL_IDLE_TIMEOUT_MS) || 0;
+  const providers = new ProviderRegistry({
+    db: database,
+    settings,
+    secrets,
+    env,
+    createAdapter,
+    adapterDeps: {
+      fetch: inspector.wrap(platform.fetch ?? plainHttpFetch(fetch, { idleMs })),
+      readBlob: (sha256) => blobs.read(sha256),
+      log: logger.info,
+    },
+    isAdmin: (userId) => accounts.list().some(({ id, role }) => id === userId && role === "admin"),
+  });
+  providers.onStatus((statuses) => {
+    broadcasts.emitWhere(isAdmin, "providers.changed", statuses);
+    services.decisions.changed();
+  });
+  providers.onModels(() => sendModels(services));
+  providers.onPersonalModels((userId) => sendModels(services, isOf(userId)));
+
+  const isAnybodyHere = () => [...services.connections].some(({ auth }) => auth !== null);
+  return {
+    inspector,
+    providers,
+    personalProviders: new PersonalProviderRepo(database),
+    stopProviderWatch: providers.watch(isAnybodyHere),
+  };
+}

@@ -1,0 +1,22 @@
+import { Checkpoints } from "../../checkpoints/checkpoints.ts";
+import type { Area } from "../area.ts";
+import { DailyCleanup } from "../daily-cleanup.ts";
+import type { Services } from "../services.ts";
+import { TemporaryChats } from "../temporary-chats.ts";
+
+export interface RetentionServices {
+  readonly checkpoints: Checkpoints;
+  readonly dailyCleanup: DailyCleanup;
+  readonly temporaryChats: TemporaryChats;
+}
+
+export const retention: Area = { build };
+
+function build(services: Services): RetentionServices {
+  const { database, blobs, sessions } = services;
+  return {
+    checkpoints: new Checkpoints({ db: database, blobs, repo: sessions }),
+    dailyCleanup: new DailyCleanup(services),
+    temporaryChats: new TemporaryChats(services),
+  };
+}

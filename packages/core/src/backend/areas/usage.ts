@@ -1,0 +1,28 @@
+import type { UsageEntry } from "../../agent/ports.ts";
+import { UsageLimits } from "../../usage/usage-limits.ts";
+import type { Area } from "../area.ts";
+import type { Services } from "../services.ts";
+import { usageRecorder } from "../usage-recorder.ts";
+
+export interface UsageServices {
+  readonly usageLimits: UsageLimits;
+  /** Keeps what a request to a text model used. Never fails its caller. */
+  readonly recordUsage: (entry: UsageEntry) => void;
+}
+
+export const usage: Area = { build };
+
+function build(services: Services): UsageServices {
+  const { database, settings, accounts } = services;
+  const usageLimits = new UsageLimits({
+    database,
+    settings: () => settings.effective,
+    person: (userId) => accounts.get(userId).limits ?? null,
+    admins: () =>
+      accounts
+        .list()
+        .filter(({ role, disabled }) => role === "admin" && !disabled)
+        .map(({ name, username }) => name || username),
+  });
+  return { usageLimits, recordUsage: usageRecorder(services) };
+}

@@ -1,0 +1,53 @@
+import { absentServices } from "../agent/absent-services.ts";
+import type { ChatServiceDeps, Person } from "../agent/ports.ts";
+import { announceSession } from "./announce-session.ts";
+import type { Services } from "./services.ts";
+
+/** All that conversations take from the rest of the backend. */
+export function chatDependencies(services: Services): ChatServiceDeps {
+  const { platform, sessions, blobs, artifacts, projects, files, checkpoints, settings } = services;
+  const { env, logger } = platform;
+  const loopMinIntervalMs = Number(env.VELMORA_LOOP_MIN_INTERVAL_MS);
+  return {
+    repo: sessions,
+    blobs,
+    artifacts,
+    projects,
+    files,
+    checkpoints,
+    settings: () => settings.effective,
+    promptOverrides: () => services.promptOverrides.current,
+    models: services.providers,
+    limits: services.usageLimits,
+    recordUsage: services.recordUsage,
+    person: async (userId) => personOf(services, userId),
+    coop: services.coop,
+    tools: absentServices.tools,
+    hooks: absentServices.hooks,
+    extensions: absentServices.extensions,
+    memory: absentServices.memory,
+    media: absentServices.media,
+    folders: absentServices.folders,
+    sessionEvent: (sessionId, seq, event) => {
+      // Who may follow a session was settled when they subscribed: this runs for every piece of text.
+      for (const { subscriptions, rpc } of services.connections) {
+        if (subscriptions.has(sessionId)) rpc.emit("session.event", { sessionId, seq, event });
+      }
+    },
+    sessionChanged: (summary) => {
+      announceSession(services, summary).catch((error) =>
+        logger.error("session update broadcast failed", error),
+      );
+    },
+    warn: logger.error,
+    finishCheck: env.VELMORA_FINISH_CHECK !== "off",
+    ...(loopMinIntervalMs > 0 && { loopMinIntervalMs }),
+  };
+}
+
+/** A conversation of before the first account has nobody's preferences. */
+function personOf({ accounts, prefs }: Services, userId: string | null): Person {
+  if (userId === null) return { prefs: prefs.get(""), name: "", safeguards: "inherit" };
+  const { name, safeguards } = accounts.get(userId);
+  return { prefs: prefs.get(userId), name, safeguards };
+}

@@ -1,0 +1,78 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { conversationIds } from "../privacy/conversations.ts";
+import { collectUnusedBlobs } from "../privacy/unused-blobs.ts";
+import { removeConversations } from "./remove-conversations.ts";
+import type { Services } from "./services.ts";
+
+const DAY_MS = 24 * 60 * 60_000;
+/** The start has better things to do. */
+const AFTER_START_MS = 5 * 60_000;
+
+/**
+ * Deletes once a day what people and admins wanted kept only for a while. The last time is
+ * remembered, since many computers are never on for a whole day.
+ */
+export class DailyCleanup {
+  readonly #services: Services;
+  readonly #lastRunFile: string;
+  #timer: NodeJS.Timeout | undefined;
+
+  constructor(services: Services) {
+    this.#services = services;
+    this.#lastRunFile = join(services.platform.dataDir, "last-cleanup");
+  }
+
+  start(): void {
+    const due = this.#lastRun() + DAY_MS;
+    this.#schedule(Math.min(Math.max(due - Date.now(), AFTER_START_MS), DAY_MS));
+  }
+
+  dispose(): void {
+    clearTimeout(this.#timer);
+  }
+
+  async run(): Promise<void> {
+    const { settings, checkpoints, accounts, prefs, database, blobs } = this.#services;
+    await this.pruneAudit();
+    await checkpoints.prune(settings.effective.checkpoints.retentionDays);
+    for (const { id } of accounts.list()) {
+      const days = prefs.get(id).privacy.historyRetentionDays;
+      if (days === null) continue;
+      await removeConversations(this.#services, id, conversationIds(database, id, days));
+    }
+    await collectUnusedBlobs(database, blobs);
+  }
+
+  async pruneAudit(): Promise<void> {
+    const { audit, settings, platform } = this.#services;
+    try {
+      await audit.prune(settings.effective.audit.retentionDays);
+    } catch (error) {
+      platform.logger.error("pruning the activity log failed", error);
+    }
+  }
+
+  #schedule(delay: number): void {
+    this.#timer = setTimeout(() => {
+      this.#schedule(DAY_MS);
+      this.#runAndRemember().catch((error) =>
+        this.#services.platform.logger.error("daily cleanup failed", error),
+      );
+    }, delay).unref();
+  }
+
+  async #runAndRemember(): Promise<void> {
+    await this.run();
+    writeFileSync(this.#lastRunFile, String(Date.now()));
+  }
+
+  /** 0 when it never ran, or nobody can tell any more. */
+  #lastRun(): number {
+    try {
+      return Number(readFileSync(this.#lastRunFile, "utf8")) || 0;
+    } catch {
+      return 0;
+    }
+  }
+}

@@ -1,0 +1,69 @@
+import type { SettingsSchema } from "@velmora/protocol/settings";
+import { type Connection, isAnyone } from "./connection.ts";
+import type { Services } from "./services.ts";
+import { settingsFor } from "./shown-to.ts";
+import { whenChanged } from "./when-changed.ts";
+
+/**
+ * What has to happen in a certain order when something changes. Events that concern one area alone
+ * are sent by its own file.
+ */
+export function wireEvents(services: Services): void {
+  settingsChange(services);
+  services.deviceLinks.onDevicesChanged((userId) => devicesChanged(services, userId));
+}
+
+/** The listeners are called in the order in which they stand here. */
+function settingsChange(services: Services): void {
+  const { settings, broadcasts } = services;
+  const when = (read: (settings: SettingsSchema) => unknown, act: () => void) =>
+    settings.onChange(whenChanged(() => read(settings.effective), act));
+
+  when(decisionBase, () => services.decisions.changed());
+  settings.onChange(() => {
+    const shown = (connection: Connection) => settingsFor(connection, settings);
+    broadcasts.emitToEach("settings.changed", isAnyone, shown);
+    syncProviders(services);
+  });
+  settings.onChange(() => services.connectors.sync());
+  when(
+    ({ enabledPlugins, compat }) => [enabledPlugins, compat.claudeCode],
+    () => broadcasts.emitWhere(isAnyone, "extensions.changed", {}),
+  );
+  when(
+    ({ mcpServers }) => Object.keys(mcpServers),
+    () => services.personalConnectors.sharedChanged(),
+  );
+  when(
+    ({ server }) => [server.autoUpdate, server.updateChannel],
+    () => services.updates.settingsChanged(),
+  );
+}
+
+/** In the background: servers may take their time to answer. */
+export function syncProviders({ providers, platform }: Services): void {
+  providers
+    .syncWithSettings()
+    .catch((error) => platform.logger.error("provider refresh failed", error));
+}
+
+function decisionBase({ decisions, providers }: SettingsSchema): unknown {
+  return [
+    decisions,
+    providers.map(({ id, type, baseUrl, enabled }) => [id, type, baseUrl, enabled]),
+  ];
+}
+
+function devicesChanged(services: Services, userId: string): void {
+  const { broadcasts, workspaces, providers, personalConnectors, platform } = services;
+  broadcasts.emitToUser(userId, "devices.changed", {});
+  workspaces
+    .list(userId)
+    .then((list) => broadcasts.emitToUser(userId, "workspaces.changed", list))
+    .catch((error) => platform.logger.error("workspace update broadcast failed", error));
+  providers
+    .devicesChanged(userId)
+    .catch((error) => platform.logger.error("personal provider update failed", error));
+  personalConnectors.devicesChanged(userId);
+  broadcasts.emitToUser(userId, "extensions.changed", {});
+}

@@ -1,0 +1,67 @@
+/**
+ * Runs the backend of this computer without a window: it answers what the backend asks of its shell,
+ * lets the owner set it up in the terminal, and shares it on the local network for browsers.
+ */
+import { fork } from "node:child_process";
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { APP } from "@velmora/protocol/app";
+import { type Channel, channelOver } from "@velmora/protocol/channel";
+import { processLine } from "@velmora/protocol/channel-lines";
+import { channelTransport } from "@velmora/protocol/rpc/channel-transport";
+import { contract } from "@velmora/protocol/rpc/contract";
+import { createRpcClient } from "@velmora/protocol/rpc/rpc-client";
+import { FromBackend, type FromShell, type ShellRequest } from "@velmora/protocol/shell-messages";
+import { localConfigDir } from "./data-dir.ts";
+import { KeyFile } from "./key-file.ts";
+import { setUpOwner } from "./set-up-owner.ts";
+
+const keyFile = new KeyFile(join(localConfigDir(process.env), "secret-key"));
+const runnerDir = join(import.meta.dirname, "../../packages/runner/dist");
+const backend = fork(join(import.meta.dirname, "main.ts"), {
+  serialization: "advanced",
+  env: { ...(existsSync(runnerDir) && { VELMORA_RUNNER_DIR: runnerDir }), ...process.env },
+});
+backend.on("exit", (code) => process.exit(code ?? 1));
+
+const channel = channelOver(processLine(backend));
+const tell = (message: FromShell) => channel.post(message);
+channel.onMessage((received) => {
+  const { data: message } = FromBackend.safeParse(received);
+  if (message?.kind === "req") tell(responseTo(message));
+  if (message?.kind === "ready") void welcome(channel);
+});
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+  process.on(signal, () => tell({ kind: "shutdown" }));
+}
+
+function responseTo(request: ShellRequest): FromShell {
+  const { id } = request;
+  try {
+    switch (request.op) {
+      case "encrypt":
+        return { kind: "res", id, ok: true, value: keyFile.encrypt(request.value) };
+      case "decrypt":
+        return { kind: "res", id, ok: true, value: keyFile.decrypt(request.value) };
+      case "computer":
+      case "browser":
+        return { kind: "res", id, ok: false, error: "Only the desktop app can do this." };
+    }
+  } catch (error) {
+    return { kind: "res", id, ok: false, error: String(error) };
+  }
+}
+
+async function welcome(shell: Channel): Promise<void> {
+  const port = shell.postWithPort({ kind: "connect" } satisfies FromShell);
+  const window = createRpcClient(contract, channelTransport(port));
+  try {
+    const { addresses, username, error } = await setUpOwner(window);
+    console.log(
+      error ?? `${APP.name} is open at ${addresses.join(" and ")}. Sign in as ${username}.`,
+    );
+  } catch (error) {
+    console.error(`${APP.name} runs, but isn’t shared: ${(error as Error).message}`);
+  }
+  port.close();
+}
