@@ -172,6 +172,12 @@ export class SessionRepo {
     return stored;
   }
 
+  /** Continues the active branch from wherever it ends now. */
+  async appendMessage(message: Omit<NewMessage, "parentId">): Promise<Message> {
+    const { headMessageId } = this.#existing(message.sessionId);
+    return this.insertMessage({ ...message, parentId: headMessageId });
+  }
+
   async updateMessage(id: string, patch: MessagePatch): Promise<void> {
     this.#messages.update(id, patch);
   }
