@@ -14,6 +14,7 @@ import type { Mode, SettingsSchema } from "@velmora/protocol/settings";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import type { ArtifactRepo } from "../artifacts/artifact-repo.ts";
 import type { Checkpoints } from "../checkpoints/checkpoints.ts";
+import type { FileRepo } from "../files/file-repo.ts";
 import type { ProjectRepo } from "../projects/project-repo.ts";
 import type { WorkspaceFacts } from "../prompts/env-block.ts";
 import type { InstructionFile } from "../prompts/instruction-files.ts";
@@ -35,7 +36,8 @@ export interface ChatServiceDeps {
   readonly repo: SessionRepo;
   readonly blobs: BlobStore;
   readonly artifacts: ArtifactRepo;
-  readonly projects: ProjectRepo;
+  readonly projects: Pick<ProjectRepo, "get">;
+  readonly files: Pick<FileRepo, "forProject" | "text">;
   readonly checkpoints: Pick<Checkpoints, "list">;
 
   readonly settings: () => SettingsSchema;
@@ -152,10 +154,10 @@ export interface SessionHooks {
   /** Whether a message just submitted has to pass a command first. */
   readonly onPrompt: boolean;
   /** Runs what comes before a turn; answers why the turn is blocked, or null. */
-  beforeTurn(facts: {
-    readonly first: boolean;
-    readonly submitted: boolean;
-  }): Promise<string | null>;
+  beforeTurn(
+    facts: { readonly first: boolean; readonly submitted: boolean },
+    signal: AbortSignal,
+  ): Promise<string | null>;
   afterTool(call: ToolCall, output: ToolOutput, signal: AbortSignal): Promise<ToolOutput>;
   /** Answers why the turn must go on, or null. */
   onStop(again: boolean, signal: AbortSignal): Promise<string | null>;
@@ -168,6 +170,11 @@ export interface HooksPort {
 export interface ExtensionCatalog {
   readonly skills: readonly SkillEntry[];
   readonly agents: readonly AgentEntry[];
+  /** What the person's `/name` stands for; null when it is no skill or command of theirs. */
+  expand(
+    name: string,
+    args: string,
+  ): Promise<{ readonly tag: "skill" | "command"; readonly text: string } | null>;
 }
 
 export interface SkillEntry {
@@ -181,6 +188,8 @@ export interface SkillEntry {
 export interface AgentEntry {
   readonly name: string;
   readonly maxTurns: number | null;
+  /** The agent's own system prompt, if its file still has one. */
+  prompt(): Promise<string | undefined>;
 }
 
 export interface MemoryPort {
@@ -228,9 +237,7 @@ export interface FoldersPort {
     session: SessionRow,
   ): Promise<{ readonly workspace: OpenFolder; readonly scratch: boolean } | null>;
   /** Folder facts and instruction files for a prompt. */
-  context(
-    session: SessionRow,
-  ): Promise<{
+  context(session: SessionRow): Promise<{
     readonly workspace: WorkspaceFacts;
     readonly instructions: InstructionFile[];
   } | null>;
