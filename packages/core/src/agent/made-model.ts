@@ -10,7 +10,7 @@ interface ModelFacts extends Partial<Omit<ModelInfo, "capabilities">> {
 
 /** For tests: a model that answers as told, and of which only what matters is given. */
 export function madeModel(
-  answer: (request: ChatRequest) => Iterable<StreamEvent>,
+  answer: (request: ChatRequest) => Iterable<StreamEvent> | AsyncIterable<StreamEvent>,
   { type = "scripted", capabilities, ...info }: ModelFacts = {},
 ): ResolvedModel {
   return {

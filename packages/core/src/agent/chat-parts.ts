@@ -1,0 +1,202 @@
+import { announce } from "./announce.ts";
+import { Answering } from "./answering.ts";
+import { BackgroundTasks } from "./background-tasks.ts";
+import { Compaction } from "./compaction.ts";
+import { CoopTurns } from "./coop-turns.ts";
+import { SessionEvents } from "./events.ts";
+import { FolderMoves } from "./folder-moves.ts";
+import { NO_GOAL_CHECKS, setGoal } from "./goals.ts";
+import { InteractionBroker } from "./interactions.ts";
+import { Loops } from "./loops.ts";
+import { compactOnRequest } from "./manual-compaction.ts";
+import { Messages } from "./messages.ts";
+import { ModelHistory } from "./model-history.ts";
+import { NextTurns } from "./next-turns.ts";
+import { Notices } from "./notices.ts";
+import { Outbox } from "./outbox.ts";
+import type { ChatServiceDeps } from "./ports.ts";
+import { RequestPreparation } from "./prepare-request.ts";
+import { RequestFrames } from "./request-frame.ts";
+import { Runs } from "./runs.ts";
+import type { SessionMemory } from "./session-memory.ts";
+import { SessionModels } from "./session-models.ts";
+import { SessionRun, type SessionRunDeps } from "./session-run.ts";
+import { SessionStatuses } from "./session-status.ts";
+import { SideWork } from "./side-work.ts";
+import { STOP_GRACE_MS, Stopping } from "./stopping.ts";
+import { SubAgents } from "./sub-agents.ts";
+import { ToolSets } from "./tool-sets.ts";
+import { UsageGate } from "./usage-gate.ts";
+import { WaitingMessages } from "./waiting-messages.ts";
+
+export type ChatParts = ReturnType<typeof chatParts>;
+
+/**
+ * Makes the services that conversations consist of. Each alone keeps and clears its own state. They
+ * need each other, so some are looked up only when they are called.
+ */
+export function chatParts(deps: ChatServiceDeps) {
+  const { repo, tools, warn, now = Date.now } = deps;
+  const timeZone = deps.timeZone ?? Intl.DateTimeFormat().resolvedOptions().timeZone;
+  const events = new SessionEvents(deps.sessionEvent);
+  const { emit } = events;
+  const runs: Runs = new Runs({
+    run: (id, signal, start) => new SessionRun(runDeps, id, signal, start).carryOut(),
+    afterRun: (id, stopped) => nextTurns.afterRun(id, stopped),
+    memories: () => memories,
+    warn,
+    now,
+  });
+
+  const release = (id: string, why: "ended" | "waiting") => {
+    tools.release(id, why).catch((error) => warn("releasing the computer failed", error));
+  };
+  const notices = new Notices({ repo, emit, isWakeTurn: (id) => runs.isWakeTurn(id) });
+  const common = {
+    ...deps,
+    now,
+    timeZone,
+    emit,
+    addContextMessage: notices.addContextMessage,
+    isRunning: (id: string) => runs.isRunning(id),
+    isCurrent: (id: string, signal: AbortSignal) => runs.isCurrent(id, signal),
+    runStartedAt: (id: string) => runs.slot(id)?.startedAt,
+    asking: (id: string) => interactions.asking(id),
+    releaseComputer: (id: string) => release(id, "ended"),
+  };
+
+  const statuses = new SessionStatuses({ ...common, seq: (id) => events.seq(id) });
+  const interactions: InteractionBroker = new InteractionBroker({
+    now,
+    pendingChanged: async (id, pending) => {
+      if (pending) release(id, "waiting");
+      await repo.patchQuietly(id, { pending });
+      emit(id, { type: "pending", pending });
+      const status = runs.isRunning(id) ? "running" : "idle";
+      await statuses.set(id, pending ? "waiting" : status);
+      if (!pending && !runs.isRunning(id)) nextTurns.afterRun(id, false);
+    },
+  });
+
+  const outbox = new Outbox(emit);
+  const coopTurns = new CoopTurns(deps);
+  const subAgents = new SubAgents(deps);
+  const models = new SessionModels(common);
+  const usage = new UsageGate(common);
+  const owners = { runs, events, notices, statuses, outbox, coopTurns, subAgents, models, usage };
+
+  const tasks = new BackgroundTasks({
+    now,
+    changed: (id, list) => emit(id, { type: "tasks", tasks: list }),
+    stopAgent: (id) => {
+      subAgents.stopAgent(id);
+      return stopping.stop(id);
+    },
+  });
+  const loops: Loops = new Loops({
+    tasks,
+    now,
+    busy: (id) => runs.isRunning(id) || interactions.asking(id),
+    send: (id, tick) => nextTurns.sendFromLoop(id, tick),
+    ...(deps.loopMinIntervalMs && { minIntervalMs: deps.loopMinIntervalMs }),
+  });
+  const moves = new FolderMoves({ ...common, outbox });
+  const nextTurns = new NextTurns({ ...common, ...owners, loops, applyMove: moves.applyMove });
+  const stopping: Stopping = new Stopping({
+    ...common,
+    ...owners,
+    loops,
+    tasks,
+    afterRun: nextTurns.afterRun,
+    graceMs: deps.stopGraceMs ?? STOP_GRACE_MS,
+  });
+  const messages = new Messages({ ...common, ...owners });
+  const waiting = new WaitingMessages({
+    ...common,
+    ...owners,
+    messages,
+    nextTurns,
+    cutOff: stopping.cutOff,
+  });
+
+  const { toolsFor, inSandbox } = new ToolSets(deps);
+  const { effortOptions, defaultModel } = models;
+  const { requestContext, storedSnapshot, laneOf, textOf } = new RequestFrames({
+    ...common,
+    toolsFor,
+    inSandbox,
+    effortOptions,
+    actorOf: (id) => coopTurns.actorOf(id),
+  });
+  const { forModel } = new ModelHistory({
+    ...common,
+    textOf,
+    senders: (id) => coopTurns.senders(id),
+    liveParts: (id) => events.reply(id),
+  });
+  const compaction = new Compaction({
+    ...common,
+    defaultModel,
+    smallModel: subAgents.smallModel,
+    requestContext,
+    storedSnapshot,
+    forModel,
+    forgetContext: (id) => events.forgetContext(id),
+  });
+  const { measure, compactNow } = compaction;
+  const memories: readonly SessionMemory[] = [
+    events,
+    notices,
+    outbox,
+    coopTurns,
+    subAgents,
+    compaction,
+  ];
+  const { prepareRequest } = new RequestPreparation({
+    ...common,
+    forModel,
+    measure,
+    autoCompact: compaction.autoCompact,
+    deliverNotices: notices.deliverNotices,
+    takeOutbox: waiting.takeOutbox,
+    laneOf,
+  });
+
+  const announceDeps = {
+    ...common,
+    effortOptions,
+    roster: (id: string) => coopTurns.roster(id),
+    contextFill: (id: string) => events.contextFill(id),
+    isInTerminal: (id: string) => coopTurns.appOf(id) === "cli",
+  };
+  const changeGoal = (id: string, goal: string | null) => setGoal(id, goal, { ...common, notices });
+  const runDeps: SessionRunDeps = {
+    ...common,
+    ...owners,
+    sideWork: new SideWork(common),
+    goals: NO_GOAL_CHECKS,
+    clearGoal: (id) => changeGoal(id, null),
+    requestContext,
+    announce: (session, request) => announce(session, request, announceDeps),
+    prepareRequest,
+    observeUsage: compaction.observeUsage,
+  };
+  const compactDeps = { ...common, ...owners, requestContext, compactNow, forModel, measure };
+
+  return {
+    ...owners,
+    memories,
+    interactions,
+    tasks,
+    loops,
+    moves,
+    stopping,
+    messages,
+    waiting,
+    nextTurns,
+    compaction,
+    answering: new Answering({ repo, interactions, coopTurns }),
+    setGoal: changeGoal,
+    compact: (id: string, focus?: string) => compactOnRequest(id, focus, compactDeps),
+  };
+}
