@@ -5,6 +5,7 @@ import { IMAGE_POLICIES } from "./image-policies.ts";
 import { createLlamaCppAdapter } from "./llamacpp/llamacpp-adapter.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "./model-adapter.ts";
 import { createOllamaAdapter } from "./ollama/ollama-adapter.ts";
+import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
 import { createOpenAICompatibleAdapter } from "./openai-compatible/openai-compatible-adapter.ts";
 import { createUnavailableAdapter } from "./unavailable-adapter.ts";
 
@@ -33,6 +34,7 @@ function createFamilyAdapter(instance: ProviderInstance, deps: AdapterDeps): Mod
     case "anthropic":
       return createAnthropicAdapter(instance, deps);
     case "openai":
+      return createOpenAIAdapter(instance, deps);
     case "chatgpt":
     case "copilot":
     case "claude-code":

@@ -5,6 +5,7 @@ import { outline, scriptedTurn } from "../agent/scripted-turn.ts";
 import { provider, trialDeps } from "./adapter-trial.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import type { AdapterDeps, ModelAdapter } from "./model-adapter.ts";
+import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
 
 let server: ModelServer;
 afterEach(() => server.close());
@@ -26,6 +27,11 @@ const services: Record<string, Service> = {
     model: "claude-opus-5-5",
     adapter: (deps) =>
       createAnthropicAdapter(provider("anthropic", "https://api.anthropic.com", { apiKey }), deps),
+  },
+  OpenAI: {
+    model: "gpt-5.5",
+    adapter: (deps) =>
+      createOpenAIAdapter(provider("openai", "https://api.openai.com", { apiKey }), deps),
   },
 };
 

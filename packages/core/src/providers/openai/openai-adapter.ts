@@ -1,0 +1,65 @@
+import { apiUrl } from "../api-url.ts";
+import { guardStream } from "../guard-stream.ts";
+import { arr, parseJson, rec, str } from "../loose-values.ts";
+import type {
+  AdapterDeps,
+  ChatRequest,
+  ModelAdapter,
+  ProviderInstance,
+  StreamEvent,
+} from "../model-adapter.ts";
+import { bearer, jsonHeaders, postStream, probe, requestJson } from "../provider-request.ts";
+import { parseSSE } from "../sse-reader.ts";
+import { openaiModel } from "./openai-model.ts";
+import { buildResponsesBody } from "./responses-body.ts";
+import { type InputItem, toResponsesInput } from "./responses-input.ts";
+import { ResponsesReply } from "./responses-reply.ts";
+
+/**
+ * For OpenAI's Responses API. Other services that speak it are reached through a `fetch` that
+ * rewrites the requests.
+ */
+export function createOpenAIAdapter(
+  instance: ProviderInstance,
+  deps: Pick<AdapterDeps, "fetch" | "readBlob">,
+): ModelAdapter {
+  const url = (path: string) => apiUrl(instance.baseUrl, path);
+  const headers = jsonHeaders(instance, bearer(instance));
+
+  async function* run(request: ChatRequest): AsyncGenerator<StreamEvent, void, undefined> {
+    const { messages, signal } = request;
+    const input = await toResponsesInput(messages, instance.type, deps.readBlob);
+    const post = (items: readonly InputItem[]) => {
+      const body = buildResponsesBody(request, items);
+      return postStream(deps, instance, url("/v1/responses"), headers, body, signal);
+    };
+    let response = await post(input);
+    if (!response.ok && /encrypted.content/i.test(response.error.message)) {
+      // Only the account for which a model reasoned can send it back, and that may have changed.
+      const readable = input.filter(({ type }) => type !== "reasoning");
+      if (readable.length < input.length) response = await post(readable);
+    }
+    if (!response.ok) {
+      yield { type: "finish", reason: "error", error: response.error };
+      return;
+    }
+    const reply = new ResponsesReply(instance);
+    for await (const { event, data } of parseSSE(response.body, signal)) {
+      const told = parseJson(data);
+      if (told !== undefined) yield* reply.read(str(rec(told).type) ?? event, rec(told));
+    }
+  }
+
+  return {
+    type: instance.type,
+    listModels: async (signal) => {
+      const answer = await requestJson(deps, instance, url("/v1/models"), { headers, signal });
+      return arr(rec(answer).data)
+        .flatMap((entry) => str(rec(entry).id) ?? [])
+        .sort()
+        .flatMap((id) => openaiModel(instance, id) ?? []);
+    },
+    health: (signal) => probe(deps, instance, url("/v1/models"), headers, signal),
+    stream: (request) => guardStream(request, instance, () => run(request)),
+  };
+}
