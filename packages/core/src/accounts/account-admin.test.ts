@@ -57,6 +57,25 @@ test("a temporary password works until the person chooses their own", async () =
   expect((await login(next)).user.mustChangePassword).toBe(true);
 });
 
+test("a reset ends also what was begun with the old password", async () => {
+  const { user, temporaryPassword } = await admin.create({
+    username: "bob",
+    name: "",
+    role: "user",
+  });
+  const reset = admin.resetPassword(user.id);
+  const begun = [
+    accounts.changePassword(user.id, temporaryPassword, "a stranger's", ""),
+    accounts.login({ username: "bob", password: temporaryPassword }, web),
+  ];
+  const outcomes = await Promise.allSettled(begun);
+  expect(outcomes.map(({ status }) => status)).toEqual(["rejected", "rejected"]);
+  expect((await accounts.login({ username: "bob", password: await reset }, web)).user).toEqual(
+    accounts.get(user.id),
+  );
+  expect(accounts.listSessions(user.id, null)).toHaveLength(1);
+});
+
 test("limits of a person's own are kept only when they say something", () => {
   const bob = account("bob", "user");
   const limits = { tokensPerDay: null };

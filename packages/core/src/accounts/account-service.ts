@@ -174,22 +174,22 @@ export class AccountService {
     client: ClientInfo,
   ): Promise<SignedIn> {
     this.#wrongPasswords.refuseBlocked(key, client, username);
-    const found = this.#users.all("WHERE username = ?", username)[0];
-    const matches = await verifyPassword(password, found?.passwordHash || DUMMY_HASH);
-    if (!found || !matches) {
+    const hash = this.#find(username)?.passwordHash;
+    const matches = await verifyPassword(password, hash || DUMMY_HASH);
+    // Read again: an admin may have replaced the password while it was verified.
+    const user = this.#find(username);
+    if (!user || !matches || user.passwordHash !== hash) {
       this.#wrongPasswords.failed(key);
-      this.note(client, found ?? { id: null, username }, {
+      this.note(client, user ?? { id: null, username }, {
         kind: "signin.failed",
         target: username,
         summary: `Failed sign-in as ${username}`,
-        detail: { reason: found ? "wrong password" : "unknown username" },
+        detail: { reason: user ? "wrong password" : "unknown username" },
       });
       throw new AccountError("invalid_credentials", "Wrong username or password.");
     }
 
     this.#wrongPasswords.succeeded(key);
-    // Read again: the account may have been changed while the password was verified.
-    const user = this.row(found.id);
     this.#refuseInactive(user, client, {
       summary: `${username} gave the right password but cannot sign in`,
     });
@@ -325,17 +325,20 @@ export class AccountService {
     keepId: string,
   ): Promise<void> {
     const { passwordHash } = this.row(userId);
-    if (passwordHash && !(await verifyPassword(current, passwordHash))) {
+    const matches = !passwordHash || (await verifyPassword(current, passwordHash));
+    const nextHash = await hashPassword(next);
+    // An admin's reset in the meantime counts: the password that was given is no longer the current.
+    if (!matches || this.row(userId).passwordHash !== passwordHash) {
       throw new AccountError("invalid_credentials", "The current password is wrong.");
     }
-    this.#setPassword(userId, await hashPassword(next));
+    this.#setPassword(userId, nextHash);
     this.revokeAll(userId, keepId);
   }
 
   /** Makes an account for a person whom an identity provider knows, never joining an existing one. */
   createForIdentity(person: Pick<NewUser, "username" | "name" | "role">): UserSummary {
     let { username } = person;
-    for (let count = 2; this.#isTaken(username); count++) {
+    for (let count = 2; this.#find(username); count++) {
       username = `${person.username.slice(0, 28)}${count}`;
     }
     const user = this.insertUser({ ...person, username, passwordHash: "" });
@@ -349,7 +352,7 @@ export class AccountService {
   }
 
   insertUser({ username, name, role, passwordHash, mustChangePassword }: NewUser): UserRow {
-    if (this.#isTaken(username)) {
+    if (this.#find(username)) {
       throw new AccountError("exists", `The username “${username}” is taken.`);
     }
     const id = newId();
@@ -377,8 +380,8 @@ export class AccountService {
     this.#record({ actorId: person.id, actor: person.username, ip: client?.ip || null }, draft);
   }
 
-  #isTaken(username: string): boolean {
-    return this.#users.all("WHERE username = ?", username).length > 0;
+  #find(username: string): UserRow | undefined {
+    return this.#users.all("WHERE username = ?", username)[0];
   }
 
   #setPassword(userId: string, passwordHash: string): void {
