@@ -1,9 +1,12 @@
 import type { SessionUsage } from "@velmora/protocol/domain";
 import type { Database } from "../store/database.ts";
 
-/** One conversation with its sub-agents and side chats. */
-const OF_SESSION =
-  "(session_id = ?1 OR session_id IN (SELECT id FROM sessions WHERE parent_session_id = ?1))";
+/**
+ * One conversation with its sub-agents and side chats. Requests are found by their time, and none is
+ * older than the conversation.
+ */
+const OF_SESSION = `ts >= ifnull((SELECT created_at FROM sessions WHERE id = ?1), 0)
+  AND (session_id = ?1 OR session_id IN (SELECT id FROM sessions WHERE parent_session_id = ?1))`;
 
 export function sessionUsage(database: Database, sessionId: string): SessionUsage {
   const totals = database.get<Omit<SessionUsage, "tokensPerSecond">>(

@@ -2,7 +2,7 @@ import type { Mode } from "@velmora/protocol/settings";
 import type { StatsSummary } from "@velmora/protocol/usage";
 import type { Database } from "../store/database.ts";
 import { localDay, offsetMs, since } from "./local-days.ts";
-import { HOUR_MS } from "./usage-counter.ts";
+import { DAY_MS, HOUR_MS } from "./usage-counter.ts";
 
 export interface StatsSummaryOptions {
   readonly userId: string;
@@ -22,7 +22,8 @@ const MESSAGES = `FROM sessions JOIN messages ON messages.session_id = sessions.
     AND messages.role IN ('user', 'assistant') AND messages.kind = 'normal'
     AND messages.created_at >= ?3`;
 
-const DAY = localDay("messages.created_at", "?4");
+/** Days are counted by number: only what is shown is worth making a date of. */
+const DAY = `CAST((messages.created_at - ?4) / ${DAY_MS} AS INTEGER)`;
 
 /** A person's activity in one mode. */
 export function statsSummary(
@@ -49,8 +50,9 @@ export function statsSummary(
     offset,
   );
   const heatmap = database.all<StatsSummary["days"][number]>(
-    `SELECT ${DAY} AS day, count(DISTINCT sessions.id) AS sessions, count(*) AS messages ${MESSAGES}
-      GROUP BY day ORDER BY day`,
+    `SELECT ${localDay("min(messages.created_at)", "?4")} AS day,
+        count(DISTINCT sessions.id) AS sessions, count(*) AS messages ${MESSAGES}
+      GROUP BY ${DAY} ORDER BY 1`,
     userId,
     mode,
     since(now, HEATMAP_DAYS, timezoneOffset),
