@@ -1,5 +1,7 @@
 import type { MessageTransport } from "@velmora/protocol/rpc/jsonrpc";
 import type { AccountService } from "../accounts/account-service.ts";
+import type { Oidc } from "../accounts/oidc.ts";
+import type { Passkeys } from "../accounts/passkeys.ts";
 import { guardHandlers } from "./access-guard.ts";
 import { areas } from "./areas.ts";
 import { type BackendPlatform, isLocal } from "./backend-platform.ts";
@@ -14,11 +16,13 @@ import { type ClientOptions, connectClient } from "./connect-client.ts";
 import { type DisposeOptions, dispose } from "./dispose.ts";
 import { wireEvents } from "./events.ts";
 import type { BackendHandlers } from "./handler-family.ts";
-import { type Services, serviceRecord } from "./services.ts";
+import { type ServiceRecord, type Services, serviceRecord } from "./services.ts";
 import { start } from "./start.ts";
 
 export interface Backend {
   readonly accounts: AccountService;
+  readonly passkeys: Passkeys;
+  readonly oidc: Oidc;
   /** Serves a client until the returned function is called. */
   connect(transport: MessageTransport, options: ClientOptions): () => void;
   /** Ends a sign-in everywhere. */
@@ -32,13 +36,13 @@ export interface Backend {
 }
 
 export async function createBackend(platform: BackendPlatform): Promise<Backend> {
-  const { services, add } = serviceRecord(platform);
-  for (const area of areas) add(await area.build(services));
-  wireEvents(services);
+  const { services, add } = await buildServices(platform);
   await start(services);
   const handlers = guardHandlers(allHandlers(services), services);
   const backend: Backend = {
     accounts: services.accounts,
+    passkeys: services.passkeys,
+    oidc: services.oidc,
     connect: (transport, options) => connectClient(services, handlers, transport, options),
     logout: (signInId) => logout(services, signInId),
     removeScreenLock: () => removeScreenLock(services),
@@ -50,6 +54,13 @@ export async function createBackend(platform: BackendPlatform): Promise<Backend>
   add({ backend });
   await services.networkShare.start();
   return backend;
+}
+
+export async function buildServices(platform: BackendPlatform): Promise<ServiceRecord> {
+  const record = serviceRecord(platform);
+  for (const area of areas) record.add(await area.build(record.services));
+  wireEvents(record.services);
+  return record;
 }
 
 export function allHandlers(services: Services): Partial<BackendHandlers> {

@@ -1,17 +1,29 @@
-import { appError, RpcError } from "@velmora/protocol/rpc/jsonrpc";
-import { AccountError } from "../accounts/account-error.ts";
-
 /**
  * What a service refuses reaches the caller as it was said, with a code that clients know. Every
  * other failure is the backend's own: the caller learns nothing of it, and the log has it.
  */
+import { appError, RpcError } from "@velmora/protocol/rpc/jsonrpc";
+import { AccountError } from "../accounts/account-error.ts";
+import { PrefsValidationError } from "../accounts/prefs-repo.ts";
+import { ScreenLockError } from "../accounts/screen-lock.ts";
+
 type Work<Result> = () => Result | Promise<Result>;
 type Translation = (error: unknown) => RpcError | null;
 
 export function accountErrors<Result>(work: Work<Result>): Promise<Result> {
-  return translated(work, (error) =>
-    error instanceof AccountError ? appError(error.code, error.message) : null,
-  );
+  return translated(work, (error) => {
+    if (error instanceof AccountError) return appError(error.code, error.message);
+    if (error instanceof PrefsValidationError) return appError("invalid_setting", error.message);
+    return null;
+  });
+}
+
+export function lockErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) => {
+    if (!(error instanceof ScreenLockError)) return null;
+    const { code, message, retryAt } = error;
+    return appError(code, message, { retryAt });
+  });
 }
 
 /** For operations of the model registries, whose plain errors are sentences for people. */

@@ -1,7 +1,9 @@
 /** What many handlers ask before they do their work. */
+import { homedir, hostname, userInfo } from "node:os";
 import type { UserSummary } from "@velmora/protocol/accounts";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { FileRow } from "../files/file-repo.ts";
+import { ModelHiddenError } from "../providers/model-unavailable.ts";
 import type { CallContext } from "./handler-family.ts";
 import type { Services } from "./services.ts";
 
@@ -35,4 +37,33 @@ export async function fileOrThrow(
 export function shared<Place>(as: Place | null): Place {
   if (as === null) throw appError("invalid_request", "That is for co-op sessions.");
   return as;
+}
+
+/** Refuses a shared model that an admin hid from the person. */
+export async function refuseHiddenModel(
+  { providers }: Services,
+  ref: string,
+  userId: string,
+): Promise<void> {
+  try {
+    await providers.assertVisible(ref, userId);
+  } catch (error) {
+    throw error instanceof ModelHiddenError ? appError("not_found", error.message) : error;
+  }
+}
+
+export function reportsAllowed({ settings }: Services): void {
+  if (settings.effective.reports.enabled) return;
+  throw appError("forbidden", "An admin turned off issue reports and feature requests here.");
+}
+
+/** What would tell in a report whose computer it comes from. */
+export function reportWords(): string[] {
+  return [homedir, () => userInfo().username, hostname].flatMap((read) => {
+    try {
+      return read();
+    } catch {
+      return [];
+    }
+  });
 }

@@ -5,6 +5,7 @@ export interface AssistantServices {
   readonly decisions: Decisions;
   readonly dictation: Dictation;
   readonly updates: Updates;
+  readonly memory: Memory;
 }
 
 /** Small models that answer questions about a text. */
@@ -18,6 +19,12 @@ export interface Dictation {
   dispose(): void;
 }
 
+/** What the system remembers about people. */
+export interface Memory {
+  /** The person has begun a conversation. */
+  sessionStarted(userId: string): void;
+}
+
 /** A server's way to newer versions of itself. */
 export interface Updates {
   settingsChanged(): void;
@@ -28,6 +35,7 @@ export const assistants: Area = {
   build: (): AssistantServices => ({
     decisions: { changed: () => {} },
     dictation: { connectionClosed: () => {}, dispose: () => {} },
+    memory: { sessionStarted: () => {} },
     updates: { settingsChanged: () => {}, stop: () => {} },
   }),
 };

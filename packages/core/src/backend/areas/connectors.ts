@@ -9,6 +9,8 @@ export interface ConnectorServices {
 export interface Connectors {
   /** Follows what the settings say now. */
   sync(): void;
+  /** Connects all of them anew. */
+  restart(): void;
   signOut(name: string): Promise<void>;
   close(): Promise<void>;
 }
@@ -23,7 +25,7 @@ export interface PersonalConnectors {
 
 export const connectors: Area = {
   build: (): ConnectorServices => ({
-    connectors: { sync: () => {}, signOut: async () => {}, close: async () => {} },
+    connectors: { sync: () => {}, restart: () => {}, signOut: async () => {}, close: async () => {} },
     personalConnectors: {
       sharedChanged: () => {},
       devicesChanged: () => {},

@@ -1,4 +1,6 @@
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
+import type { CheckpointFolder } from "../../checkpoints/checkpoints.ts";
+import { WorkspaceError } from "../../workspaces/workspace-error.ts";
 import type { Area } from "../area.ts";
 import type { Connection } from "../connection.ts";
 
@@ -14,12 +16,20 @@ export interface DeviceLinks {
   onDevicesChanged(listener: (userId: string) => void): void;
   /** Closes the links that were made with a sign-in which has ended. */
   closeSignedOut(isEnded: (signInId: string, userId: string) => boolean): void;
+  /** Whether the device is there now and its person lets the server use this of it. */
+  lends(userId: string, deviceId: string, service: string): boolean;
   close(): void;
 }
 
-/** The folders that people work in. */
+/** The folders that people work in. What can't be opened or made fails with a `WorkspaceError`. */
 export interface Workspaces {
   list(userId: string): Promise<WorkspaceSummary[]>;
+  open(userId: string, id: string): Promise<CheckpointFolder>;
+  /** Makes an empty folder for one conversation: here, on a lent device or on an SSH host. */
+  addScratch(
+    userId: string,
+    place: { readonly sshHost?: string | undefined; readonly deviceId?: string | undefined },
+  ): Promise<WorkspaceSummary>;
   /** Forgets those of the scratch folders that nothing uses any more; tells whether there were any. */
   forgetScratch(userId: string, ids: readonly string[]): Promise<boolean>;
   dispose(): Promise<void>;
@@ -33,8 +43,25 @@ export interface Terminals {
 
 export const folders: Area = {
   build: (): FolderServices => ({
-    deviceLinks: { onDevicesChanged: () => {}, closeSignedOut: () => {}, close: () => {} },
-    workspaces: { list: async () => [], forgetScratch: async () => false, dispose: async () => {} },
+    deviceLinks: {
+      onDevicesChanged: () => {},
+      closeSignedOut: () => {},
+      lends: () => false,
+      close: () => {},
+    },
+    workspaces: {
+      list: async () => [],
+      open: async () => {
+        throw new WorkspaceError("This workspace no longer exists.");
+      },
+      addScratch: async () => {
+        throw new WorkspaceError(
+          "Sessions without a folder need the desktop app running on this computer.",
+        );
+      },
+      forgetScratch: async () => false,
+      dispose: async () => {},
+    },
     terminals: { detach: () => {}, close: async () => {} },
   }),
 };
