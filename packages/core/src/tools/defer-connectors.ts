@@ -1,4 +1,5 @@
 import type { Message } from "@velmora/protocol/messages";
+import { cutText } from "../cut-text.ts";
 import { isPlainObject } from "../json-path.ts";
 import { type DescribedTool, textOutput } from "./agent-tool.ts";
 
@@ -15,13 +16,14 @@ export interface DeferredConnectors {
 }
 
 export function shouldDeferConnectors(tools: readonly DescribedTool[]): boolean {
-  const chars = tools
+  const texts = tools
     .filter(isConnectorTool)
-    .map(({ name, description, inputSchema }) =>
-      [name, description, JSON.stringify(inputSchema)].join(""),
-    )
-    .reduce((total, text) => total + text.length, 0);
-  return chars > DEFER_CONNECTORS_OVER;
+    .flatMap(({ name, description, inputSchema }) => [
+      name,
+      description,
+      JSON.stringify(inputSchema),
+    ]);
+  return texts.join("").length > DEFER_CONNECTORS_OVER;
 }
 
 /** Holds connectors' tools back until the model asks for them by name. */
@@ -43,7 +45,7 @@ function toolSearch(connectorTools: readonly DescribedTool[], loaded: Set<string
   const known = new Set(connectorTools.map(({ name }) => name));
   const catalog = connectorTools.map(({ name, description }) => {
     const summary = description.replace(/\s+/g, " ").trim();
-    return `${name}: ${summary.slice(0, SUMMARY_CHARS)}`;
+    return `${name}: ${cutText(summary, SUMMARY_CHARS)}`;
   });
   const purpose = `Loads the full description and argument schema of connector tools, which you need before you can call them. Pick up to ${MAX_AT_ONCE} exact names from the catalog below; the tools become callable in your next reply. Loading neither runs a tool nor grants permission to.`;
   return {
