@@ -70,6 +70,14 @@ export interface MeasureOptions {
   readonly threshold: number;
   /** The provider's own count of the whole request. */
   readonly exact?: number;
+  /** The last request that was answered, which may have left out what is measured now. */
+  readonly answered?: AnsweredRequest | undefined;
+}
+
+export interface AnsweredRequest {
+  readonly chars: number;
+  /** The last of its messages, which the reply follows. */
+  readonly lastMessageId: string | undefined;
 }
 
 /** How much of the window the request fills. */
@@ -106,7 +114,7 @@ export function contextUsage(
 function sinceLastReply(
   size: RequestSize,
   messages: readonly Message[],
-  { model, charsPerToken }: MeasureOptions,
+  { model, charsPerToken, answered }: MeasureOptions,
 ): number | undefined {
   const [first] = messages;
   // What a summary leaves standing was counted together with all that it now replaces.
@@ -122,9 +130,11 @@ function sinceLastReply(
   if (!usage) return undefined;
   const input = usage.input + (usage.cacheRead ?? 0) + (usage.cacheWrite ?? 0);
   const charsBefore = requestChars({ ...size, messages: size.messages.slice(0, index) });
-  if (!plausible(charsBefore, input)) return undefined;
-  const charsAfter = sum(size.messages.slice(index + 1));
-  return input + usage.output + Math.ceil(charsAfter / charsPerToken);
+  const isItsReply = answered?.lastMessageId === messages[index - 1]?.id;
+  const charsThen = answered && isItsReply ? answered.chars : charsBefore;
+  if (!plausible(charsThen, input)) return undefined;
+  const charsSince = sum(size.messages.slice(index + 1)) + charsBefore - charsThen;
+  return input + usage.output + Math.ceil(charsSince / charsPerToken);
 }
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
