@@ -3,6 +3,7 @@ import { BlobOverlay } from "./blob-overlay.ts";
 import { withImageLimits } from "./image-limits.ts";
 import { IMAGE_POLICIES } from "./image-policies.ts";
 import { createLlamaCppAdapter } from "./llamacpp/llamacpp-adapter.ts";
+import { createMistralAdapter } from "./mistral/mistral-adapter.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "./model-adapter.ts";
 import { createOllamaAdapter } from "./ollama/ollama-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
@@ -39,8 +40,9 @@ function createFamilyAdapter(instance: ProviderInstance, deps: AdapterDeps): Mod
     case "copilot":
     case "claude-code":
     case "shared":
+      return createUnavailableAdapter(instance);
     case "mistral":
     case "mistral-vibe":
-      return createUnavailableAdapter(instance);
+      return createMistralAdapter(instance, deps);
   }
 }

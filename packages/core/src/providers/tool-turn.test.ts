@@ -4,6 +4,7 @@ import { runTurn } from "../agent/run-turn.ts";
 import { outline, scriptedTurn } from "../agent/scripted-turn.ts";
 import { provider, trialDeps } from "./adapter-trial.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
+import { createMistralAdapter } from "./mistral/mistral-adapter.ts";
 import type { AdapterDeps, ModelAdapter } from "./model-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
 
@@ -32,6 +33,11 @@ const services: Record<string, Service> = {
     model: "gpt-5.5",
     adapter: (deps) =>
       createOpenAIAdapter(provider("openai", "https://api.openai.com", { apiKey }), deps),
+  },
+  Mistral: {
+    model: "mistral-large-4",
+    adapter: (deps) =>
+      createMistralAdapter(provider("mistral", "https://api.mistral.ai", { apiKey }), deps),
   },
 };
 
