@@ -1,4 +1,3 @@
-import type { RunEvent } from "@velmora/protocol/domain";
 import { effortGuidance, ULTRACODE_MAX_SUBAGENTS } from "@velmora/protocol/effort";
 import type { Message } from "@velmora/protocol/messages";
 import type { SettingsSchema } from "@velmora/protocol/settings";
@@ -15,7 +14,7 @@ import { connectorsOf, snapshotFacts } from "./snapshot-facts.ts";
 const ULTRACODE_LIMITS = { maxSubagents: ULTRACODE_MAX_SUBAGENTS, maxReviewRounds: 3 };
 
 export interface AnnounceDeps {
-  readonly repo: Pick<SessionRepo, "history" | "updateMessage">;
+  readonly repo: Pick<SessionRepo, "history">;
   readonly settings: () => SettingsSchema;
   readonly promptOverrides: () => TemplateOverrides;
   readonly extensions: (session: SessionRow) => Promise<ExtensionCatalog>;
@@ -26,23 +25,23 @@ export interface AnnounceDeps {
   readonly roster: (sessionId: string) => CoopFacts | undefined;
   readonly contextFill: (sessionId: string) => number;
   readonly isInTerminal: (sessionId: string) => boolean;
-  readonly emit: (sessionId: string, event: RunEvent) => void;
   readonly now: () => number;
   readonly timeZone: string;
 }
 
 /**
- * Puts a hidden note in front of the person's new message, with all that changed since the model
- * was last told. A message that is answered again gets a new note in place of its old one.
+ * The person's new message with a hidden note in front, which tells the model all that changed since
+ * it was last told; null when there is nothing to tell. A message that is answered again gets a new
+ * note in place of its old one.
  */
 export async function announce(
   session: SessionRow,
   request: RequestContext,
   deps: AnnounceDeps,
-): Promise<void> {
+): Promise<Message | null> {
   const history = await deps.repo.history(session.id);
   const message = history.at(-1);
-  if (message?.role !== "user" || message.kind !== "normal") return;
+  if (message?.role !== "user" || message.kind !== "normal") return null;
   const parts = withoutNote(message);
   const isRetry = parts.length < message.parts.length;
   const known = [...history.slice(0, -1), { ...message, parts }];
@@ -52,16 +51,11 @@ export async function announce(
   };
   const facts = await factsOf(session, request, deps);
   const note = await turnNote(facts, prior, known, deps.promptOverrides());
-  if (!note && !isRetry) return;
+  if (!note) return isRetry ? { ...message, parts } : null;
 
-  const { text = "", state = {} } = note ?? {};
+  const { text, state } = note;
   const told = Object.keys(state).length > 0 ? { state } : {};
-  const noted: Message = {
-    ...message,
-    parts: note ? [{ type: "context", text, ...told }, ...parts] : parts,
-  };
-  await deps.repo.updateMessage(message.id, { parts: noted.parts });
-  deps.emit(session.id, { type: "message", message: noted });
+  return { ...message, parts: [{ type: "context", text, ...told }, ...parts] };
 }
 
 function withoutNote({ parts }: Message): Message["parts"] {

@@ -86,6 +86,19 @@ test("whoever opens a conversation sees the reply as far as it is written", asyn
   expect(after.seq).toBeGreaterThan(during.seq);
 });
 
+test("what is stored while the conversation is read is part of what people see", async () => {
+  const { chat, parts, repo, sessionId } = await start();
+  const branch = repo.branch.bind(repo);
+  const reads = vi.spyOn(repo, "branch").mockImplementation(async (id) => {
+    const read = await branch(id);
+    if (reads.mock.calls.length === 1) await parts.notices.addContextMessage(id, "Just now");
+    return read;
+  });
+  const { messages, seq } = await chat.snapshot(sessionId);
+  expect(messages).toHaveLength(1);
+  expect(seq).toBe(1);
+});
+
 test("a long reply is not written to the database piece by piece", async () => {
   const writesFor = async (pieces: number) => {
     const { database, say, idle, told } = await start(function* () {

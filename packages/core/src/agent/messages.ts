@@ -38,7 +38,7 @@ export interface MessagesDeps {
   readonly coop: Pick<CoopPort, "isShared" | "rootOf" | "settings">;
   readonly media: Pick<MediaPort, "areaNote">;
   readonly folders: Pick<FoldersPort, "forAttachments">;
-  readonly runs: Pick<Runs, "start">;
+  readonly runs: Pick<Runs, "isCurrent" | "start">;
   readonly notices: Pick<Notices, "personWrote">;
   readonly coopTurns: Pick<CoopTurns, "ask">;
   readonly promptOverrides: () => TemplateOverrides;
@@ -193,15 +193,18 @@ export class Messages {
     const parts = checked instanceof Promise ? await checked : checked;
     await runs.start(sessionId, {
       submitted: true,
-      before: async () => {
+      before: async (signal) => {
         const session = await requireSession(repo, sessionId);
-        if (parentId && !(await this.#find(sessionId, parentId))) {
+        if (typeof parentId === "string" && !(await this.#find(sessionId, parentId))) {
           throw new Error("Message not found");
         }
+        const placed = await this.#placeFiles(session, parts, by, signal);
+        // The folder may have taken longer to answer than a stopped run is waited for.
+        if (!runs.isCurrent(sessionId, signal)) throw new Error("The message was stopped.");
         const message = messageOf(sessionId, {
           id,
           role: "user",
-          parts: await this.#placeFiles(session, parts, by),
+          parts: placed,
           ...(by && { author: by.id }),
           ...(answerWith && { answerWith }),
         });
@@ -228,7 +231,12 @@ export class Messages {
   }
 
   /** Documents that can't be placed stay attached. A guest's never go into the host's folder. */
-  async #placeFiles(session: SessionRow, parts: readonly Part[], by: Caller): Promise<Part[]> {
+  async #placeFiles(
+    session: SessionRow,
+    parts: readonly Part[],
+    by: Caller,
+    signal?: AbortSignal,
+  ): Promise<Part[]> {
     const { folders, blobs, warn } = this.#deps;
     const unchanged = [...parts];
     if (isGuest(by) || !parts.some(isUnplaced)) return unchanged;
@@ -237,6 +245,7 @@ export class Messages {
     return placeAttachments(folder.workspace.runner, parts, {
       scratch: folder.scratch,
       read: (blob) => blobs.read(blob),
+      ...(signal && { signal }),
       onError: (name, error) => warn(`couldn't put the attached ${name} into the folder`, error),
     }).catch(() => unchanged);
   }

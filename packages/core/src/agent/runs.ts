@@ -10,8 +10,11 @@ export interface TurnStart {
   readonly submitted: boolean;
   /** The session starts the turn by itself. */
   readonly wake?: boolean;
-  /** Stores the message or moves the branch; no other turn can come in between. */
-  readonly before?: () => Promise<void>;
+  /**
+   * Stores the message or moves the branch; no other turn can come in between. What has to wait for
+   * something checks with the signal whether the session is still its own.
+   */
+  readonly before?: (signal: AbortSignal) => Promise<void>;
 }
 
 export interface RunsDeps {
@@ -58,7 +61,7 @@ export class Runs {
     const ready = Promise.withResolvers<void>();
     this.#take(sessionId, async (signal) => {
       try {
-        await turn.before?.();
+        await turn.before?.(signal);
         ready.resolve();
       } catch (error) {
         // Whoever started the turn hears of it; there is nothing to run.

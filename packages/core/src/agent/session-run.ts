@@ -1,6 +1,6 @@
 import type { RunEvent, SessionStatus } from "@velmora/protocol/domain";
 import { LIMIT_REACHED } from "@velmora/protocol/limits";
-import type { MessageError, Usage } from "@velmora/protocol/messages";
+import type { Message, MessageError, Usage } from "@velmora/protocol/messages";
 import { renderNote } from "../prompts/template.ts";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
@@ -57,8 +57,8 @@ export interface SessionRunDeps
     signal: AbortSignal,
     rebuild: boolean,
   ) => Promise<RequestContext>;
-  /** Tells the model what changed since its last turn. */
-  readonly announce: (session: SessionRow, request: RequestContext) => Promise<void>;
+  /** The person's message with a note of what changed since the model's last turn, or null. */
+  readonly announce: (session: SessionRow, request: RequestContext) => Promise<Message | null>;
   readonly prepareRequest: (request: RequestContext) => Promise<PreparedRequest>;
   readonly observeUsage: (request: RequestContext, usage: Usage) => void;
   readonly addContextMessage: (sessionId: string, note: string) => Promise<void>;
@@ -118,7 +118,7 @@ export class SessionRun {
     if (isTopLevel(session) && (await this.#isBlocked(session, sessionHooks))) return "idle";
     this.#stayCurrent();
     if (isTopLevel(session) && this.#start.submitted) {
-      await expandSlash(session, { ...this.#deps, emit: this.#deps.events.emit });
+      await this.#rewrite(await expandSlash(session, this.#deps));
     }
 
     const notes: string[] = [];
@@ -130,8 +130,8 @@ export class SessionRun {
     }
     const request = await this.#deps.requestContext(session, model, this.#signal, true);
     this.#stayCurrent();
-    if (isTopLevel(session)) await this.#deps.announce(session, request);
-    for (const note of notes) await this.#deps.addContextMessage(this.#id, note);
+    if (isTopLevel(session)) await this.#rewrite(await this.#deps.announce(session, request));
+    for (const note of notes) await this.#note(note);
     if (request.ultracode) {
       this.#deps.subAgents.beginBudget(this.#id, this.#start.wake === true);
     }
@@ -211,8 +211,7 @@ export class SessionRun {
         hooks,
         signal: this.#signal,
         again: async (note) => {
-          this.#stayCurrent();
-          await this.#deps.addContextMessage(this.#id, note);
+          await this.#note(note);
           return runTurn(options);
         },
       },
@@ -276,11 +275,7 @@ export class SessionRun {
         }),
       admit: () => limits.admit(actor.payer),
       afterTool: (call, output) => hooks.afterTool(call, output, this.#signal),
-      onOutputCut: async () => {
-        this.#stayCurrent();
-        const note = renderNote("notes/output-cut", {}, promptOverrides(), offered);
-        await this.#deps.addContextMessage(this.#id, note);
-      },
+      onOutputCut: () => this.#note(renderNote("notes/output-cut", {}, promptOverrides(), offered)),
       onUsage: (usage) => this.#countUsage(session, actor, request, usage),
     };
   }
@@ -307,6 +302,19 @@ export class SessionRun {
       await this.#deps.repo.updateMessage(lastAssistantId, { error });
       this.#deps.statuses.failed(this.#id, lastAssistantId, error);
     }
+  }
+
+  /** Stores the person's message with something hidden added to it. */
+  async #rewrite(message: Message | null): Promise<void> {
+    if (!message) return;
+    this.#stayCurrent();
+    await this.#deps.repo.updateMessage(message.id, { parts: message.parts });
+    this.#deps.events.emit(this.#id, { type: "message", message });
+  }
+
+  async #note(note: string): Promise<void> {
+    this.#stayCurrent();
+    await this.#deps.addContextMessage(this.#id, note);
   }
 
   #fail(error: MessageError): Promise<void> {

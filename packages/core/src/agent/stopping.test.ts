@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import { textOutput } from "../tools/agent-tool.ts";
+import { type AgentTool, textOutput } from "../tools/agent-tool.ts";
+import { absentServices } from "./absent-services.ts";
 import { type Answer, endless, type ScriptedChatOptions, scriptedChat } from "./scripted-chat.ts";
 import { callsTool, echoTool, says } from "./scripted-turn.ts";
 
@@ -16,7 +17,14 @@ async function start(answer: Answer, options?: ScriptedChatOptions) {
 
 test("a tool that hangs past Stop changes nothing in the turns that follow", async () => {
   const comesBack = Promise.withResolvers<void>();
-  const hangs = { ...echoTool, run: () => comesBack.promise.then(() => textOutput("Late")) };
+  const hangs: AgentTool = {
+    ...echoTool,
+    run: async (_input, { messageId, callId, emit }) => {
+      await comesBack.promise;
+      emit({ type: "tool_output", messageId, callId, text: "Late" });
+      return textOutput("Late");
+    },
+  };
   const replies = [callsTool("Echo"), says("Hello again")];
   const started = await start(() => replies.shift() ?? [], { agentTools: [hangs] });
   const { chat, say, sessionId, heard, idle, lines, status, warnings, events } = started;
@@ -56,6 +64,31 @@ test("a model that doesn't heed the Stop is left with what it had written", asyn
   expect((await lines()).at(-1)).toBe("assistant text:Well (aborted)");
   expect(told("done")).toMatchObject([{ stopReason: "aborted" }]);
   expect(await chat.snapshot(sessionId)).toMatchObject({ phase: null, runStartedAt: null });
+});
+
+test("a message whose files take longer than the Stop is not stored behind the next one", async () => {
+  const comesBack = Promise.withResolvers<void>();
+  const runner = { call: () => comesBack.promise };
+  const workspace = { id: "folder", root: "/home", runner };
+  const folders = {
+    ...absentServices.folders,
+    forAttachments: async () => ({ workspace, scratch: true }),
+  };
+  const { chat, blobs, say, sessionId, idle, lines } = await start(() => says("Hello"), {
+    folders,
+  });
+  const { sha256: blob } = await blobs.putText("Notes");
+  const attached = { type: "document" as const, mime: "text/plain", name: "notes.txt", blob };
+  const sent = chat.send(sessionId, [attached]).catch((error: Error) => error.message);
+  await chat.stop(sessionId);
+  await say("Never mind");
+  await idle();
+  comesBack.resolve();
+  expect(await sent).toBe("The message was stopped.");
+  expect(await lines()).toEqual([
+    expect.stringContaining("text:Never mind"),
+    "assistant text:Hello (end)",
+  ]);
 });
 
 test("after a Stop nothing that waited starts by itself", async () => {
