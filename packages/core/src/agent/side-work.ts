@@ -1,5 +1,6 @@
 import type { RunEvent, SessionSummary } from "@velmora/protocol/domain";
 import { messageText } from "@velmora/protocol/messages";
+import { cutText } from "../cut-text.ts";
 import type { SessionRepo } from "../sessions/session-repo.ts";
 
 const TITLE_CHARS = 80;
@@ -44,8 +45,6 @@ export class SideWork {
 /** Takes off the marks with which models like to dress a title. */
 export function sanitizeTitle(text: string): string {
   const [line = ""] = text.split("\n").filter((line) => line.trim() !== "");
-  return line
-    .replace(/^[\s"'`“”‘’#*]+/, "")
-    .replace(/[\s"'`“”‘’.!?*]+$/, "")
-    .slice(0, TITLE_CHARS);
+  const bare = line.replace(/^[\s"'`“”‘’#*]+/, "").replace(/[\s"'`“”‘’.!?*]+$/, "");
+  return cutText(bare, TITLE_CHARS);
 }
