@@ -8,6 +8,7 @@ import type { AdapterDeps, ModelAdapter, ProviderInstance } from "./model-adapte
 import { createOllamaAdapter } from "./ollama/ollama-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
 import { createOpenAICompatibleAdapter } from "./openai-compatible/openai-compatible-adapter.ts";
+import { createSharedAdapter } from "./shared-adapter.ts";
 import { createUnavailableAdapter } from "./unavailable-adapter.ts";
 
 /** The adapter of a provider, which only sends images that the provider takes. */
@@ -39,8 +40,9 @@ function createFamilyAdapter(instance: ProviderInstance, deps: AdapterDeps): Mod
     case "chatgpt":
     case "copilot":
     case "claude-code":
-    case "shared":
       return createUnavailableAdapter(instance);
+    case "shared":
+      return createSharedAdapter(instance, deps);
     case "mistral":
     case "mistral-vibe":
       return createMistralAdapter(instance, deps);

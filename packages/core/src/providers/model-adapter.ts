@@ -130,4 +130,28 @@ export interface AdapterDeps {
   readonly readBlob: (sha256: string) => Promise<Uint8Array>;
   /** Writes one informational line to the backend's log. */
   readonly log: (message: string) => void;
+  /** The link to whoever shares the provider with us; null when its record is gone. */
+  readonly shared?: { link(providerId: string): SharedLink | null };
 }
+
+/** A provider that another person's install runs for this one. */
+export interface SharedLink {
+  /** Ended by a reason, for good. */
+  readonly terms: { readonly ended?: string };
+  /** The last known ones when the sharer doesn't answer in time. */
+  models(timeoutMs?: number): Promise<readonly OfferedModel[]>;
+  /** Always ends with a `finish`. */
+  stream(request: ChatRequest): AsyncIterable<StreamEvent>;
+}
+
+export type OfferedModel = Pick<
+  ListedModel,
+  | "modelId"
+  | "displayName"
+  | "contextLength"
+  | "maxOutput"
+  | "capabilities"
+  | "tier"
+  | "effortLevels"
+  | "recommendedEffort"
+>;
