@@ -140,9 +140,14 @@ export class ChatService {
     return { turns: runs.running().length, background: tasks.runningWork() };
   }
 
-  /** While an update is being installed, no turn starts. */
+  /** While an update is being installed, no turn starts. What waits meanwhile starts afterwards. */
   setUpdating(updating: boolean): void {
-    this.#parts.runs.setUpdating(updating);
+    const { runs, outbox, nextTurns } = this.#parts;
+    runs.setUpdating(updating);
+    if (updating) return;
+    for (const id of outbox.sessions()) {
+      if (!runs.isRunning(id)) nextTurns.afterRun(id, false);
+    }
   }
 
   /** A folder's computer is being woken, or is awake: whoever waits for it is told. */

@@ -23,6 +23,11 @@ export class Outbox implements SessionMemory {
     return this.#waiting.get(sessionId) ?? [];
   }
 
+  /** The sessions in which messages wait. */
+  sessions(): string[] {
+    return [...this.#waiting.keys()];
+  }
+
   find(sessionId: string, id: string): OutboxMessage | undefined {
     return this.items(sessionId).find((item) => item.id === id);
   }

@@ -93,10 +93,13 @@ export class SessionRun {
       status = await this.#answer();
     } catch (error) {
       if (!this.#isCurrent()) return;
-      status = "error";
-      await this.#fail(turnErrorOf(error)).catch((failure) =>
-        warn(`the failure of a turn in session ${this.#id} couldn't be stored`, failure),
-      );
+      // What the person's Stop breaks off also fails, but that is no news to them.
+      status = this.#signal.aborted ? "idle" : "error";
+      if (status === "error") {
+        await this.#fail(turnErrorOf(error)).catch((failure) =>
+          warn(`the failure of a turn in session ${this.#id} couldn't be stored`, failure),
+        );
+      }
     }
     if (!this.#isCurrent()) return;
     const isAsking = asking(this.#id);

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { type AgentTool, textOutput } from "../tools/agent-tool.ts";
-import { absentServices } from "./absent-services.ts";
+import { absentServices, noHooks } from "./absent-services.ts";
+import type { SessionHooks } from "./ports.ts";
 import { type Answer, endless, type ScriptedChatOptions, scriptedChat } from "./scripted-chat.ts";
 import { callsTool, echoTool, says } from "./scripted-turn.ts";
 
@@ -89,6 +90,23 @@ test("a message whose files take longer than the Stop is not stored behind the n
     expect.stringContaining("text:Never mind"),
     "assistant text:Hello (end)",
   ]);
+});
+
+test("what a Stop breaks off before the model was asked is no error", async () => {
+  const { promise: waits, resolve } = Promise.withResolvers<void>();
+  const beforeTurn: SessionHooks["beforeTurn"] = (_facts, signal) => {
+    resolve();
+    return new Promise((_, reject) =>
+      signal.addEventListener("abort", () => reject(signal.reason)),
+    );
+  };
+  const hooks = { forSession: async () => ({ ...noHooks, beforeTurn }) };
+  const { chat, say, sessionId, lines, status } = await start(() => [], { hooks });
+  await say("Hi");
+  await waits;
+  await chat.stop(sessionId);
+  expect(await lines()).toEqual(["user text:Hi"]);
+  expect(await status()).toBe("idle");
 });
 
 test("after a Stop nothing that waited starts by itself", async () => {

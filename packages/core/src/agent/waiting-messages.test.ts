@@ -86,6 +86,13 @@ test("messages whose turn is refused go back to the front and wait for the next 
   const { outbox } = await chat.snapshot(sessionId);
   expect(outbox.map(({ parts }) => parts)).toEqual([words("One"), words("Two")]);
   expect(await lines()).toHaveLength(2);
+  chat.setUpdating(false);
+  await idle();
+  expect((await lines()).slice(2)).toEqual([
+    "user text:One",
+    "user text:Two",
+    "assistant text:Well (end)",
+  ]);
 });
 
 test("a message is taken back by its writer, as long as nobody has it", async () => {
