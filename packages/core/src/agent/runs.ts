@@ -68,6 +68,7 @@ export class Runs {
         ready.reject(error);
         return;
       }
+      if (!this.isCurrent(sessionId, signal)) return;
       for (const memory of this.#deps.memories()) memory.runBegan?.(sessionId);
       await this.#deps.run(sessionId, signal, turn);
     });
