@@ -1,0 +1,97 @@
+import { join } from "node:path";
+import type { ClaudeCodeStatus } from "@velmora/protocol/models";
+import { installNewestVersion } from "./install-version.ts";
+import { isRegularFile, versionFolders } from "./installed-versions.ts";
+import { isMusl, platformPackage } from "./platform-package.ts";
+
+export interface ClaudeCodeBinaryOptions {
+  /** Where versions are installed. */
+  readonly dir: string;
+  readonly fetch: typeof fetch;
+  readonly env: Readonly<Record<string, string | undefined>>;
+  readonly platform?: string;
+  readonly arch?: string;
+  readonly musl?: boolean;
+}
+
+export interface ClaudeCodeProgram {
+  readonly path: string;
+  readonly version?: string;
+}
+
+/** The command-line program that runs the models of a Claude plan. It is downloaded when wanted. */
+export class ClaudeCodeBinary {
+  readonly exe: string;
+  readonly #options: ClaudeCodeBinaryOptions;
+  #installing: Promise<void> | undefined;
+  #progress: number | null = null;
+  #error: string | undefined;
+
+  constructor(options: ClaudeCodeBinaryOptions) {
+    this.#options = options;
+    this.exe = (options.platform ?? process.platform) === "win32" ? "claude.exe" : "claude";
+  }
+
+  /** The program to run, which the environment may name. */
+  async path(): Promise<ClaudeCodeProgram | undefined> {
+    const named = this.#named;
+    if (named) return { path: named };
+    const { dir } = this.#options;
+    for (const version of await versionFolders(dir)) {
+      if (await isRegularFile(dir, version, this.exe)) {
+        return { path: join(dir, version, this.exe), version };
+      }
+    }
+    return undefined;
+  }
+
+  async status(): Promise<
+    Pick<ClaudeCodeStatus, "installed" | "version" | "installing" | "error">
+  > {
+    const program = await this.path();
+    return {
+      installed: program !== undefined,
+      ...(program?.version && { version: program.version }),
+      ...(this.#installing && { installing: this.#progress }),
+      ...(!program && this.#error && { error: this.#error }),
+    };
+  }
+
+  /**
+   * Downloads the program. Whoever asks meanwhile gets the same install.
+   * @param update takes the newest version even when one is installed
+   */
+  install(update = false): Promise<void> {
+    this.#installing ??= this.#install(update)
+      .then(
+        () => {
+          this.#error = undefined;
+        },
+        (error: unknown) => {
+          this.#error = error instanceof Error ? error.message : String(error);
+          throw error;
+        },
+      )
+      .finally(() => {
+        this.#installing = undefined;
+        this.#progress = null;
+      });
+    return this.#installing;
+  }
+
+  async #install(update: boolean): Promise<void> {
+    if (this.#named || (!update && (await this.path()))) return;
+    const { dir, fetch, platform = process.platform, arch = process.arch } = this.#options;
+    const { musl = isMusl(platform) } = this.#options;
+    const packageName = platformPackage(platform, arch, musl);
+    if (!packageName) throw new Error("Claude Code is not published for this kind of computer.");
+    const onProgress = (fraction: number | null) => {
+      this.#progress = fraction;
+    };
+    await installNewestVersion({ dir, packageName, exe: this.exe, fetch, onProgress });
+  }
+
+  get #named(): string | undefined {
+    return this.#options.env.VELMORA_CLAUDE_CODE_BIN || undefined;
+  }
+}
