@@ -33,5 +33,5 @@ test("a window of a new desktop backend learns that nobody has set it up", async
   const window = checkedClient(contract, client);
   expect(await window.call("app.info", {})).toMatchObject({ surface: "desktop" });
   expect(await window.call("auth.status", {})).toMatchObject({ setupRequired: true, local: true });
-  await expect(window.call("sessions.list", {})).rejects.toThrow("Unknown method");
+  await expect(window.call("sessions.list", {})).rejects.toThrow("Sign in to continue.");
 });

@@ -32,7 +32,7 @@ export async function forgetScratchFolders(
   broadcasts.emitToUser(userId, "workspaces.changed", await workspaces.list(userId));
 }
 
-export async function removeTemporary(services: Services, session: SessionRow): Promise<void> {
+export async function removeConversation(services: Services, session: SessionRow): Promise<void> {
   const { chat, database, broadcasts } = services;
   const { id, userId, projectId, workspaceId } = session;
   await chat.discard(id);

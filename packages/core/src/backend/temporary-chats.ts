@@ -1,6 +1,6 @@
 import { isTemporary, TEMPORARY_MAX_IDLE_MS } from "../sessions/temporary.ts";
 import type { Connection, PhoneLaunch } from "./connection.ts";
-import { removeTemporary } from "./remove-conversations.ts";
+import { removeConversation } from "./remove-conversations.ts";
 import type { Services } from "./services.ts";
 
 const SWEEP_INTERVAL_MS = 60 * 60_000;
@@ -65,7 +65,7 @@ export class TemporaryChats {
   async removeUnused(ids: Iterable<string>): Promise<void> {
     for (const id of ids) {
       const chat = await this.#temporaryChat(id);
-      if (chat && !this.#isOpen(id)) await removeTemporary(this.#services, chat);
+      if (chat && !this.#isOpen(id)) await removeConversation(this.#services, chat);
     }
   }
 

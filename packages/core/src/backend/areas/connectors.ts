@@ -1,4 +1,6 @@
+import type { McpServerStatus } from "@velmora/protocol/mcp";
 import type { Area } from "../area.ts";
+import { developerHandlers } from "../handlers/developer.ts";
 
 export interface ConnectorServices {
   readonly connectors: Connectors;
@@ -7,6 +9,7 @@ export interface ConnectorServices {
 
 /** The tool servers that the settings name, for everybody. */
 export interface Connectors {
+  status(): McpServerStatus[];
   /** Follows what the settings say now. */
   sync(): void;
   /** Connects all of them anew. */
@@ -17,6 +20,7 @@ export interface Connectors {
 
 /** Those that people added for themselves. */
 export interface PersonalConnectors {
+  status(userId: string): McpServerStatus[];
   /** A shared connector came or went, and its name with it. */
   sharedChanged(): void;
   devicesChanged(userId: string): void;
@@ -24,9 +28,17 @@ export interface PersonalConnectors {
 }
 
 export const connectors: Area = {
+  handlers: [developerHandlers],
   build: (): ConnectorServices => ({
-    connectors: { sync: () => {}, restart: () => {}, signOut: async () => {}, close: async () => {} },
+    connectors: {
+      status: () => [],
+      sync: () => {},
+      restart: () => {},
+      signOut: async () => {},
+      close: async () => {},
+    },
     personalConnectors: {
+      status: () => [],
       sharedChanged: () => {},
       devicesChanged: () => {},
       close: async () => {},

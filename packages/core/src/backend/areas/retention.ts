@@ -1,6 +1,8 @@
 import { Checkpoints } from "../../checkpoints/checkpoints.ts";
 import type { Area } from "../area.ts";
 import { DailyCleanup } from "../daily-cleanup.ts";
+import { checkpointHandlers } from "../handlers/checkpoints.ts";
+import { privacyHandlers } from "../handlers/privacy.ts";
 import type { Services } from "../services.ts";
 import { TemporaryChats } from "../temporary-chats.ts";
 
@@ -10,7 +12,7 @@ export interface RetentionServices {
   readonly temporaryChats: TemporaryChats;
 }
 
-export const retention: Area = { build };
+export const retention: Area = { build, handlers: [checkpointHandlers, privacyHandlers] };
 
 function build(services: Services): RetentionServices {
   const { database, blobs, sessions } = services;

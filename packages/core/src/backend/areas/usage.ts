@@ -1,6 +1,7 @@
 import type { UsageEntry } from "../../agent/ports.ts";
 import { UsageLimits } from "../../usage/usage-limits.ts";
 import type { Area } from "../area.ts";
+import { usageHandlers } from "../handlers/usage.ts";
 import type { Services } from "../services.ts";
 import { usageRecorder } from "../usage-recorder.ts";
 
@@ -10,7 +11,7 @@ export interface UsageServices {
   readonly recordUsage: (entry: UsageEntry) => void;
 }
 
-export const usage: Area = { build };
+export const usage: Area = { build, handlers: [usageHandlers] };
 
 function build(services: Services): UsageServices {
   const { database, settings, accounts } = services;

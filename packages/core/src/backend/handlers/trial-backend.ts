@@ -1,0 +1,40 @@
+import type { AppContract } from "@velmora/protocol/rpc/contract";
+import { contract } from "@velmora/protocol/rpc/contract";
+import type { EventName, EventPayload } from "@velmora/protocol/rpc/jsonrpc";
+import { checkedClient } from "@velmora/testkit/checked-client";
+import { transportPair } from "@velmora/testkit/transport-pair";
+import { onTestFinished } from "vitest";
+import { guardHandlers } from "../access-guard.ts";
+import type { BackendPlatform } from "../backend-platform.ts";
+import { connectClient } from "../connect-client.ts";
+import { allHandlers } from "../create-backend.ts";
+import { madeServices } from "../made-services.ts";
+
+/** For tests: a backend that people's windows call, until the test ends. */
+export async function trialBackend(platform: Partial<BackendPlatform> = {}) {
+  const { services, errors, signUp, end } = await madeServices(platform);
+  onTestFinished(end);
+  const handlers = guardHandlers(allHandlers(services), services);
+
+  const window = (token: string) => {
+    const { client, server } = transportPair();
+    connectClient(services, handlers, server, { client: { clientKind: "desktop" }, token });
+    const { call, on } = checkedClient(contract, client);
+    return {
+      call,
+      /** What the window is told of this kind from now on. */
+      hear: <Name extends EventName<AppContract>>(name: Name) => {
+        const heard: EventPayload<AppContract, Name>[] = [];
+        on(name, (payload) => heard.push(payload));
+        return heard;
+      },
+    };
+  };
+  return {
+    services,
+    errors,
+    signUp,
+    window,
+    person: async (name: string) => window(await signUp(name)),
+  };
+}
