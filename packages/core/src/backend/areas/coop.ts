@@ -98,10 +98,7 @@ export const coop: Area = {
     },
     coopTracks: {
       start: async () => {
-        throw appError(
-          "unsupported",
-          "Parallel tracks are for Code sessions with a folder.",
-        );
+        throw appError("unsupported", "Parallel tracks are for Code sessions with a folder.");
       },
       list: async () => [],
       diff: noTrack,
