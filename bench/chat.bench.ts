@@ -3,6 +3,7 @@ import {
   scriptedChat,
 } from "../packages/core/src/agent/scripted-chat.ts";
 import type { StreamEvent } from "../packages/core/src/providers/model-adapter.ts";
+import { newId } from "../packages/core/src/store/new-id.ts";
 import type { Figure } from "./figure.ts";
 
 const PIECES = 20_000;
@@ -43,12 +44,17 @@ async function streamedTime(): Promise<number> {
   return (time * 1_000) / PIECES;
 }
 
-/** The same pieces from the model straight to the subscribers. */
+/** The same pieces from the model straight to the subscribers, in the same words. */
 async function bareTime(): Promise<number> {
   const tell = subscribers();
+  const [sessionId, messageId] = [newId(), newId()];
   const start = performance.now();
   let seq = 0;
-  for await (const event of reply()) tell({ sessionId: "session", seq: ++seq, event });
+  for await (const piece of reply()) {
+    const text = piece.type === "text" ? piece.delta : "";
+    const event = { type: "delta", messageId, index: 0, kind: "text", text };
+    tell({ sessionId, seq: ++seq, event });
+  }
   return ((performance.now() - start) * 1_000) / PIECES;
 }
 
