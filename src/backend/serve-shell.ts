@@ -15,10 +15,16 @@ export interface ShellServices {
   readonly exit: () => void;
 }
 
+const LONGEST_END_MS = 10_000;
+
 /** Does what the desktop shell asks for, from now on. What it says to others is ignored. */
 export function serveShell(shell: Channel, services: ShellServices): void {
+  let isEnding = false;
   const end = () => {
-    // Whatever happens, nobody must be left waiting for this process.
+    if (isEnding) return;
+    isEnding = true;
+    // Whatever hangs then, the process must not stay behind.
+    setTimeout(services.exit, LONGEST_END_MS);
     services.backend.dispose({ exiting: true }).finally(services.exit);
   };
   shell.onMessage((received, port) => {

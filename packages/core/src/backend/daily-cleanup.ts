@@ -24,6 +24,7 @@ export class DailyCleanup {
   }
 
   start(): void {
+    void this.#pruneAudit();
     const due = this.#lastRun() + DAY_MS;
     this.#schedule(Math.min(Math.max(due - Date.now(), AFTER_START_MS), DAY_MS));
   }
@@ -34,7 +35,7 @@ export class DailyCleanup {
 
   async run(): Promise<void> {
     const { settings, checkpoints, accounts, prefs, database, blobs } = this.#services;
-    await this.pruneAudit();
+    await this.#pruneAudit();
     await checkpoints.prune(settings.effective.checkpoints.retentionDays);
     for (const { id } of accounts.list()) {
       const days = prefs.get(id).privacy.historyRetentionDays;
@@ -44,7 +45,7 @@ export class DailyCleanup {
     await collectUnusedBlobs(database, blobs);
   }
 
-  async pruneAudit(): Promise<void> {
+  async #pruneAudit(): Promise<void> {
     const { audit, settings, platform } = this.#services;
     try {
       await audit.prune(settings.effective.audit.retentionDays);

@@ -11,6 +11,10 @@ import { whenChanged } from "./when-changed.ts";
 export function wireEvents(services: Services): void {
   settingsChange(services);
   services.deviceLinks.onDevicesChanged((userId) => devicesChanged(services, userId));
+  const { computer, logger } = services.platform;
+  computer?.onEvent((sessionId, { type }) => {
+    if (type === "stopped") logger.info("computer use taken back with Esc", sessionId);
+  });
 }
 
 /** The listeners are called in the order in which they stand here. */

@@ -2,15 +2,20 @@
 import { homedir, hostname, userInfo } from "node:os";
 import type { UserSummary } from "@velmora/protocol/accounts";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import type { AuthInfo } from "../accounts/account-service.ts";
 import type { FileRow } from "../files/file-repo.ts";
 import { ModelHiddenError } from "../providers/model-unavailable.ts";
 import type { CallContext } from "./handler-family.ts";
 import type { Services } from "./services.ts";
 
 /** The caller's account. */
-export function me({ connection }: CallContext): UserSummary {
+export function me(context: CallContext): UserSummary {
+  return mySignIn(context).user;
+}
+
+export function mySignIn({ connection }: CallContext): AuthInfo {
   if (!connection.auth) throw appError("unauthenticated", "Sign in to continue.");
-  return connection.auth.user;
+  return connection.auth;
 }
 
 export async function projectOrThrow(

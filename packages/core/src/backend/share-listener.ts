@@ -14,3 +14,5 @@ export function shareListener({ backend, accounts }: Services) {
     blobSource: backend.blobSource,
   };
 }
+
+export type ShareListener = ReturnType<typeof shareListener>;

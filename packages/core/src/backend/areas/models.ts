@@ -3,8 +3,12 @@ import { createAdapter } from "../../providers/create-adapter.ts";
 import { PersonalProviderRepo } from "../../providers/personal-provider-repo.ts";
 import { plainHttpFetch } from "../../providers/plain-http-fetch.ts";
 import { ProviderRegistry } from "../../providers/provider-registry.ts";
+import type { PersonalAccess } from "../../providers/registry/personal-providers.ts";
 import type { Area } from "../area.ts";
 import { isAdmin, isOf } from "../connection.ts";
+import { modelHandlers } from "../handlers/models.ts";
+import { personalProviderHandlers } from "../handlers/personal-providers.ts";
+import { providerHandlers } from "../handlers/providers.ts";
 import { sendModels } from "../send-models.ts";
 import type { Services } from "../services.ts";
 
@@ -16,7 +20,10 @@ export interface ModelServices {
   readonly stopProviderWatch: () => void;
 }
 
-export const models: Area = { build };
+export const models: Area = {
+  build,
+  handlers: [providerHandlers, modelHandlers, personalProviderHandlers],
+};
 
 function build(services: Services): ModelServices {
   const { platform, database, settings, secrets, blobs, accounts, broadcasts } = services;
@@ -25,6 +32,7 @@ function build(services: Services): ModelServices {
   inspector.onRequest((request) => broadcasts.emitWhere(isAdmin, "developer.request", request));
 
   const idleMs = Number(env.VELMORA_MODEL_IDLE_TIMEOUT_MS) || 0;
+  const personalProviders = new PersonalProviderRepo(database);
   const providers = new ProviderRegistry({
     db: database,
     settings,
@@ -36,6 +44,7 @@ function build(services: Services): ModelServices {
       readBlob: (sha256) => blobs.read(sha256),
       log: logger.info,
     },
+    personal: platform.surface === "web" ? personalAccess(services, personalProviders) : undefined,
     isAdmin: (userId) => accounts.list().some(({ id, role }) => id === userId && role === "admin"),
   });
   providers.onStatus((statuses) => {
@@ -49,7 +58,28 @@ function build(services: Services): ModelServices {
   return {
     inspector,
     providers,
-    personalProviders: new PersonalProviderRepo(database),
+    personalProviders,
     stopProviderWatch: providers.watch(isAnybodyHere),
+  };
+}
+
+/** On a server, people may use the models of their own computers. */
+function personalAccess(services: Services, repo: PersonalProviderRepo): PersonalAccess {
+  const { prefs, broadcasts } = services;
+  return {
+    repo,
+    imageServer: () => false,
+    lends: (...provider) => services.deviceLinks.lendsAddress(...provider),
+    fetch: (...provider) => services.deviceLinks.fetchFrom(...provider),
+    toolCalling: (userId) => {
+      const chosen = Object.entries(prefs.get(userId).personalModels);
+      return new Map(
+        chosen.flatMap(([ref, { toolCalling }]) => (toolCalling ? [[ref, toolCalling]] : [])),
+      );
+    },
+    setToolCalling: (userId, ref, value) => {
+      const path = ["personalModels", ref, "toolCalling"];
+      broadcasts.emitToUser(userId, "prefs.changed", prefs.set(userId, path, value));
+    },
   };
 }
