@@ -1,0 +1,12 @@
+import { expect, test } from "vitest";
+import { usageWindows } from "./plan-limits.ts";
+
+test.each([
+  [{ used_percent: "12.5", reset_at: 1_700_000_000 }, 1_700_000_000_000],
+  [{ used_percent: 12.5, reset_at: 1_700_000_000_000 }, 1_700_000_000_000],
+  [{ used_percent: 12.5, reset_at: 0, reset_after_seconds: "60" }, 61_000],
+  [{ used_percent: 12.5 }, null],
+])("reads when a usage window starts again: %j", (window, resetsAt) => {
+  const { limits } = usageWindows({ rate_limit: { secondary_window: window } }, 1000);
+  expect(limits).toEqual({ secondary: { usedPercent: 12.5, windowMinutes: null, resetsAt } });
+});
