@@ -1,5 +1,6 @@
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { BlobOverlay } from "./blob-overlay.ts";
+import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
 import { withImageLimits } from "./image-limits.ts";
 import { IMAGE_POLICIES } from "./image-policies.ts";
 import { createLlamaCppAdapter } from "./llamacpp/llamacpp-adapter.ts";
@@ -38,6 +39,7 @@ function createFamilyAdapter(instance: ProviderInstance, deps: AdapterDeps): Mod
     case "openai":
       return createOpenAIAdapter(instance, deps);
     case "chatgpt":
+      return createChatGptAdapter(instance, deps);
     case "copilot":
     case "claude-code":
       return createUnavailableAdapter(instance);

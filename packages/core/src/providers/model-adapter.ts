@@ -1,6 +1,7 @@
 import type { RunPhase } from "@velmora/protocol/domain";
 import type { Message, MessageError, StopReason, Usage } from "@velmora/protocol/messages";
 import type { Effort, ModelInfo, PlanUsage, ProviderType } from "@velmora/protocol/models";
+import type { PlanAccess } from "./chatgpt/chatgpt-auth.ts";
 
 /**
  * How the backend talks to any model. Everything that goes wrong in the exchange with a provider
@@ -130,6 +131,8 @@ export interface AdapterDeps {
   readonly readBlob: (sha256: string) => Promise<Uint8Array>;
   /** Writes one informational line to the backend's log. */
   readonly log: (message: string) => void;
+  /** The backend's sign-in to a ChatGPT plan, where it has one. */
+  readonly chatgpt?: PlanAccess;
   /** The link to whoever shares the provider with us; null when its record is gone. */
   readonly shared?: { link(providerId: string): SharedLink | null };
 }

@@ -4,6 +4,7 @@ import { runTurn } from "../agent/run-turn.ts";
 import { outline, scriptedTurn } from "../agent/scripted-turn.ts";
 import { provider, trialDeps } from "./adapter-trial.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
+import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
 import { createMistralAdapter } from "./mistral/mistral-adapter.ts";
 import type { AdapterDeps, ModelAdapter } from "./model-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
@@ -38,6 +39,14 @@ const services: Record<string, Service> = {
     model: "mistral-large-4",
     adapter: (deps) =>
       createMistralAdapter(provider("mistral", "https://api.mistral.ai", { apiKey }), deps),
+  },
+  "the ChatGPT plan": {
+    model: "gpt-5.6-sol",
+    adapter: (deps) => {
+      const credentials = { accessToken: "token", accountId: "a", installationId: "i" };
+      const chatgpt = { credentials: async () => credentials, observe: () => {} };
+      return createChatGptAdapter(provider("chatgpt", ""), { ...deps, chatgpt });
+    },
   },
 };
 

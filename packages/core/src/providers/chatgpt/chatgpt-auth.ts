@@ -32,6 +32,9 @@ export interface ChatGptCredentials {
   readonly installationId: string;
 }
 
+/** What requests to the plan's service need of the sign-in. */
+export type PlanAccess = Pick<ChatGptAuth, "credentials" | "observe">;
+
 /** There is no usable sign-in. */
 export class ChatGptSignedOut extends Error {
   override readonly name = "ChatGptSignedOut";
