@@ -1,25 +1,145 @@
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { RunEvent, SessionSnapshot } from "@velmora/protocol/domain";
+import type { Part } from "@velmora/protocol/messages";
+import type { AppContract } from "@velmora/protocol/rpc/contract";
+import type { RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
 import { BackendHost } from "@velmora/testkit/backend-host";
-import { expect, onTestFinished, test } from "vitest";
+import { startModelServer } from "@velmora/testkit/model-server/model-server";
+import { quietSideRequests } from "@velmora/testkit/model-server/script";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+
+type Client = RpcClientInterface<AppContract>;
 
 const program = new URL("../src/backend/main.ts", import.meta.url);
 
-async function startHost(env: Record<string, string> = {}) {
-  const folder = await mkdtemp(join(tmpdir(), "velmora-"));
-  const host = await BackendHost.start({ program, folder, env });
-  onTestFinished(async () => {
-    await host.kill();
-    await rm(folder, { recursive: true });
-  });
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "velmora-"));
+  return () => rm(folder, { recursive: true });
+});
+
+/** Starts the backend in the test's folder, where it finds what an earlier one left. */
+async function startBackend(): Promise<BackendHost> {
+  const host = await BackendHost.start({ program, folder });
+  onTestFinished(() => host.kill());
   return host;
 }
 
-test("a window talks to the backend process, which ends when its shell says so", async () => {
-  const host = await startHost();
-  const window = host.connect();
-  expect(await window.call("auth.status", {})).toMatchObject({ setupRequired: true, local: true });
-  expect(await host.blob("0".repeat(64))).toMatchObject({ found: false });
-  expect(await host.shutDown()).toBe(0);
+/** Follows a session as its window does: a snapshot first, then every later event in its order. */
+async function follow(client: Client, id: string) {
+  const events: RunEvent[] = [];
+  let seq = Number.POSITIVE_INFINITY;
+  const early: { seq: number; event: RunEvent }[] = [];
+  const apply = (next: { seq: number; event: RunEvent }) => {
+    if (next.seq <= seq) return;
+    expect(next.seq).toBe(seq + 1);
+    seq = next.seq;
+    events.push(next.event);
+  };
+  client.on("session.event", ({ sessionId, ...next }) => {
+    if (sessionId !== id) return;
+    if (seq === Number.POSITIVE_INFINITY) early.push(next);
+    else apply(next);
+  });
+  const snapshot = await client.call("sessions.subscribe", { id });
+  seq = snapshot.seq;
+  early.forEach(apply);
+  const until = (found: (event: RunEvent) => boolean) =>
+    expect.poll(() => events.splice(0).some(found), { timeout: 10_000 }).toBe(true);
+  return {
+    snapshot,
+    /** The run has ended and a next one may begin. */
+    idle: () => until((event) => event.type === "status" && event.status === "idle"),
+    streaming: () => until((event) => event.type === "delta" && event.kind === "text"),
+  };
+}
+
+const words = (text: string): Part[] => [{ type: "text", text }];
+
+/** The conversation as one line for each message. */
+const linesOf = ({ messages }: SessionSnapshot) =>
+  messages.map(({ role, parts }) => {
+    const text = parts.flatMap((part) => (part.type === "text" ? part.text : []));
+    return `${role}: ${text.join("")}`;
+  });
+
+test("a conversation outlives the process that was killed in the middle of an answer", async () => {
+  const models = await startModelServer({
+    rules: [
+      ...quietSideRequests,
+      { match: { last: "endless", use: 1 }, reply: [{ text: "Once upon" }, { fault: "silence" }] },
+      { match: { last: "endless", use: 2 }, reply: [{ text: "Once more" }, { fault: "silence" }] },
+      { match: { kind: "summary" }, reply: [{ text: "They greeted each other." }] },
+      { match: { last: "Hello" }, reply: [{ text: "Hello, Ada!", pieces: 3 }] },
+      { reply: [{ text: "And so it ended." }] },
+    ],
+  });
+  onTestFinished(() => models.close());
+  const first = await startBackend();
+  const window = first.connect();
+  await window.call("auth.setupLocal", { name: "Ada", clientKind: "desktop" });
+  await window.call("providers.save", {
+    id: "local",
+    type: "openai-compatible",
+    name: "Our server",
+    baseUrl: models.url("openai-compatible"),
+    apiKey: "sk-very-secret",
+  });
+  const [model] = await window.call("models.list", {});
+  if (!model) throw new Error("The provider has no models.");
+
+  const { id } = await window.call("sessions.create", { mode: "chat", model: model.ref });
+  const { idle, streaming } = await follow(window, id);
+  const send = (text: string) => window.call("chat.send", { sessionId: id, parts: words(text) });
+  const stored = async () => linesOf(await window.call("sessions.subscribe", { id }));
+
+  const hello = await send("Hello");
+  await idle();
+  expect(await stored()).toEqual(["user: Hello", "assistant: Hello, Ada!"]);
+  await window.call("chat.retry", { sessionId: id, messageId: hello.userMessageId });
+  await idle();
+
+  const story = await send("Tell an endless story");
+  await streaming();
+  await window.call("chat.stop", { sessionId: id });
+  await idle();
+  expect(await stored()).toContain("assistant: Once upon");
+  await window.call("chat.edit", {
+    sessionId: id,
+    messageId: story.userMessageId,
+    parts: words("Tell a short story"),
+  });
+  await idle();
+  await window.call("chat.compact", { sessionId: id });
+  await idle();
+
+  await send("Tell another endless story");
+  await streaming();
+  await first.kill();
+
+  const second = await startBackend();
+  const reopened = second.connect();
+  await reopened.call("auth.localSignIn", { clientKind: "desktop" });
+  const cut = await follow(reopened, id);
+  expect(cut.snapshot.session.status).toBe("interrupted");
+  await reopened.call("chat.continue", { sessionId: id });
+  await cut.idle();
+  const lines = linesOf(await reopened.call("sessions.subscribe", { id }));
+  expect(lines.slice(0, 4)).toEqual([
+    "user: Hello",
+    "assistant: Hello, Ada!",
+    "user: Tell a short story",
+    "assistant: And so it ended.",
+  ]);
+  expect(lines.slice(-4)).toEqual([
+    "user: Tell another endless story",
+    expect.stringMatching(/^assistant: (Once more)?$/),
+    "user: Continue",
+    "assistant: And so it ended.",
+  ]);
+  models.assertClean();
+  expect(await second.shutDown()).toBe(0);
+  expect(await readFile(join(folder, "data", "velmora.db"), "latin1")).not.toContain("very-secret");
 });

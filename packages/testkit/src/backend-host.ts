@@ -47,6 +47,10 @@ export class BackendHost {
     return host;
   }
 
+  get pid(): number | undefined {
+    return this.#process.pid;
+  }
+
   /** Opens a window, which calls the backend and checks every answer and event. */
   connect(token?: string): RpcClientInterface<AppContract> {
     const port = this.#channel.postWithPort({ kind: "connect", token } satisfies FromShell);
