@@ -12,6 +12,7 @@ import type { Loops } from "./loops.ts";
 import type { Messages } from "./messages.ts";
 import type { ChatServiceDeps } from "./ports.ts";
 import { isSideChat } from "./side-chat.ts";
+import { startSideChat } from "./start-side-chat.ts";
 import type { Stopping } from "./stopping.ts";
 import { takeSnapshot } from "./take-snapshot.ts";
 import type { WaitingMessages } from "./waiting-messages.ts";
@@ -118,6 +119,10 @@ export class ChatService {
 
   contextUsage: Compaction["contextUsage"] = (...args) =>
     this.#parts.compaction.contextUsage(...args);
+
+  startSideChat(mainId: string, question = ""): Promise<SessionSummary> {
+    return startSideChat(mainId, question, { repo: this.#deps.repo, send: this.send });
+  }
 
   /** The side chats of a main session, the oldest first. */
   async sideChats(parentId: string): Promise<SessionSummary[]> {

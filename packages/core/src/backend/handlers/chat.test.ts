@@ -7,7 +7,7 @@ let server: ModelServer;
 beforeEach(async () => {
   server = await startModelServer({
     rules: [
-      { match: { last: "wait" }, reply: [{ text: "Well" }, { fault: "silence" }] },
+      { match: { last: "wait", use: 1 }, reply: [{ text: "Well" }, { fault: "silence" }] },
       { reply: [{ text: "Hello!" }] },
     ],
   });
@@ -26,6 +26,7 @@ async function withModel(surface: "desktop" | "web" = "desktop") {
     type: "openai-compatible",
     name: "Our server",
     baseUrl: server.url("openai-compatible"),
+    parallelRequests: 2,
   };
   await services.settings.set("global", ["providers"], [provider]);
   await services.providers.syncWithSettings();
@@ -169,4 +170,30 @@ test("what isn't there is refused by name", async () => {
     [ada.call("sessions.move", { id: sessionId, workspaceId: "w" }), "invalid_request"],
   ] as const;
   for (const [call, code] of refused) await expect(call).rejects.toMatchObject({ data: { code } });
+});
+
+test("a side chat answers while the main conversation goes on", async () => {
+  const { person, idle } = await withModel();
+  const ada = await person("ada");
+  const { id: sessionId } = await ada.call("sessions.create", {
+    mode: "chat",
+    model: "local/scripted",
+  });
+  await ada.call("chat.send", { sessionId, parts: words("wait") });
+  const changed = ada.hear("sideChats.changed");
+  const side = await ada.call("sideChats.start", { sessionId, question: " What is\n this? " });
+  expect(changed).toContainEqual({ sessionId });
+  await idle(side.id);
+  expect(texts((await ada.call("sessions.subscribe", { id: side.id })).messages)).toEqual([
+    "What is\n this?",
+    "Hello!",
+  ]);
+  expect(await ada.call("sideChats.list", { sessionId })).toMatchObject([
+    { id: side.id, title: "What is this?", effort: "low" },
+  ]);
+  expect(await ada.call("sessions.list", {})).toHaveLength(1);
+  await expect(ada.call("sideChats.start", { sessionId: side.id })).rejects.toThrow(
+    "Side chats start from a main session.",
+  );
+  await ada.call("chat.stop", { sessionId });
 });
