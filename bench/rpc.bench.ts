@@ -1,8 +1,8 @@
 import { fork } from "node:child_process";
 import { once } from "node:events";
 import { createRpcClient } from "@velmora/protocol/rpc/rpc-client";
+import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { numberContract } from "@velmora/testkit/number-contract";
-import { socketTransport } from "@velmora/testkit/socket-transport";
 import { WebSocket } from "ws";
 import type { Figure } from "./figure.ts";
 

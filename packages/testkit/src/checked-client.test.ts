@@ -4,12 +4,12 @@ import { MessageChannel, Worker } from "node:worker_threads";
 import type { MessageTransport } from "@velmora/protocol/rpc/jsonrpc";
 import { portTransport } from "@velmora/protocol/rpc/port-transport";
 import { serveRpc } from "@velmora/protocol/rpc/serve-rpc";
+import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { z } from "zod";
 import { checkedClient } from "./checked-client.ts";
 import { joinNumbers } from "./number-contract.ts";
-import { socketTransport } from "./socket-transport.ts";
 import { transportPair } from "./transport-pair.ts";
 
 const program = new URL("./number-server.ts", import.meta.url);

@@ -4,9 +4,9 @@
  */
 import { isMainThread, workerData } from "node:worker_threads";
 import { portTransport } from "@velmora/protocol/rpc/port-transport";
+import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { WebSocketServer } from "ws";
 import { joinNumbers } from "./number-contract.ts";
-import { socketTransport } from "./socket-transport.ts";
 
 if (!isMainThread) {
   joinNumbers(portTransport(workerData));

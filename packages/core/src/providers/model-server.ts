@@ -1,19 +1,9 @@
 /** What the address of a model server tells about it. */
 import { isIP } from "node:net";
+import { isLocalName } from "../network/local-host-name.ts";
 import { blockedAddress } from "../permissions/address-guard.ts";
 import { withoutTrailingSlashes } from "./api-url.ts";
 import type { ServerLimits } from "./model-adapter.ts";
-
-/** Names that only a local network, or a Tailscale one, knows. */
-const LOCAL_SUFFIXES = [
-  ".localhost",
-  ".local",
-  ".lan",
-  ".home",
-  ".internal",
-  ".home.arpa",
-  ".ts.net",
-];
 
 export function isLocalServer(baseUrl: string): boolean {
   const host = URL.parse(baseUrl)
@@ -21,7 +11,7 @@ export function isLocalServer(baseUrl: string): boolean {
     .toLowerCase();
   if (!host) return false;
   if (isIP(host)) return blockedAddress(host, false) !== undefined;
-  return !host.includes(".") || LOCAL_SUFFIXES.some((suffix) => host.endsWith(suffix));
+  return isLocalName(host);
 }
 
 /** A local server has one GPU, which serves one request and holds one model. */

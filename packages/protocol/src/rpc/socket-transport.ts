@@ -1,11 +1,24 @@
-import type { MessageTransport } from "@velmora/protocol/rpc/jsonrpc";
-import type { RawData, WebSocket } from "ws";
+import type { MessageTransport } from "./jsonrpc.ts";
+
+/** What this needs of a WebSocket as Node.js programs have it. */
+interface Socket {
+  readonly readyState: number;
+  readonly OPEN: number;
+  send(text: string): void;
+  on(event: "message", listener: (data: Text, isBinary: boolean) => void): unknown;
+  on(event: "close", listener: () => void): unknown;
+  off(event: "close", listener: () => void): unknown;
+}
+
+interface Text {
+  toString(): string;
+}
 
 /** One JSON text in each frame; a frame that holds none is dropped. */
-export function socketTransport(socket: WebSocket): MessageTransport {
+export function socketTransport(socket: Socket): Required<MessageTransport> {
   const handlers = new Set<(message: unknown) => void>();
   // One listener for all handlers, so that a frame is read once, however many there are.
-  socket.on("message", (data: RawData, isBinary: boolean) => {
+  socket.on("message", (data, isBinary) => {
     const message = isBinary ? undefined : parsed(data.toString());
     if (message !== undefined) for (const handler of [...handlers]) handler(message);
   });
@@ -15,11 +28,11 @@ export function socketTransport(socket: WebSocket): MessageTransport {
     },
     onMessage: (handler) => {
       handlers.add(handler);
-      return () => handlers.delete(handler);
+      return () => void handlers.delete(handler);
     },
     onClose: (handler) => {
       socket.on("close", handler);
-      return () => socket.off("close", handler);
+      return () => void socket.off("close", handler);
     },
   };
 }
