@@ -6,8 +6,9 @@ import { provider, trialDeps } from "./adapter-trial.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
 import { createMistralAdapter } from "./mistral/mistral-adapter.ts";
-import type { AdapterDeps, ModelAdapter } from "./model-adapter.ts";
+import type { AdapterDeps, ModelAdapter, SharedLink } from "./model-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
+import { createSharedAdapter } from "./shared-adapter.ts";
 
 let server: ModelServer;
 afterEach(() => server.close());
@@ -19,17 +20,13 @@ interface Service {
   readonly adapter: (deps: AdapterDeps) => ModelAdapter;
 }
 
+const anthropic = (deps: AdapterDeps) =>
+  createAnthropicAdapter(provider("anthropic", "https://api.anthropic.com", { apiKey }), deps);
+
 const services: Record<string, Service> = {
-  "Anthropic with a budget": {
-    model: "claude-sonnet-4-5",
-    adapter: (deps) =>
-      createAnthropicAdapter(provider("anthropic", "https://api.anthropic.com", { apiKey }), deps),
-  },
-  "Anthropic with a level": {
-    model: "claude-opus-5-5",
-    adapter: (deps) =>
-      createAnthropicAdapter(provider("anthropic", "https://api.anthropic.com", { apiKey }), deps),
-  },
+  "Anthropic with a budget": { model: "claude-sonnet-4-5", adapter: anthropic },
+  "Anthropic with a level": { model: "claude-opus-5-5", adapter: anthropic },
+  "Anthropic through a share": { model: "claude-sonnet-4-5", adapter: shared },
   OpenAI: {
     model: "gpt-5.5",
     adapter: (deps) =>
@@ -49,6 +46,23 @@ const services: Record<string, Service> = {
     },
   },
 };
+
+/** With a sharer who only puts the service's own type in its place. */
+function shared(deps: AdapterDeps): ModelAdapter {
+  const { type, stream } = anthropic(deps);
+  const link: SharedLink = {
+    terms: {},
+    models: async () => [],
+    stream: ({ messages, ...request }) => {
+      const told = JSON.stringify(messages).replaceAll(
+        '"provider":"@self"',
+        `"provider":"${type}"`,
+      );
+      return stream({ ...request, messages: JSON.parse(told) });
+    },
+  };
+  return createSharedAdapter(provider("shared", ""), { shared: { link: () => link } });
+}
 
 test.each(Object.entries(services))("%s goes on after each tool", async (_, service) => {
   const thinks = (text: string) => ({ thinking: text, signature: `signed ${text}` });
