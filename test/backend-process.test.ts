@@ -1,18 +1,24 @@
+import { once } from "node:events";
 import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { RunEvent, SessionSnapshot } from "@velmora/protocol/domain";
 import type { Part } from "@velmora/protocol/messages";
-import type { AppContract } from "@velmora/protocol/rpc/contract";
+import { type AppContract, contract } from "@velmora/protocol/rpc/contract";
 import type { RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
+import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { BackendHost } from "@velmora/testkit/backend-host";
+import { checkedClient } from "@velmora/testkit/checked-client";
+import { freePort } from "@velmora/testkit/free-port";
 import { startModelServer } from "@velmora/testkit/model-server/model-server";
 import { quietSideRequests } from "@velmora/testkit/model-server/script";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
-
-type Client = RpcClientInterface<AppContract>;
+import { WebSocket } from "ws";
 
 const program = new URL("../src/backend/main.ts", import.meta.url);
+const password = "correct horse battery";
+
+type Client = RpcClientInterface<AppContract>;
 
 let folder: string;
 beforeEach(async () => {
@@ -26,6 +32,15 @@ async function startBackend(): Promise<BackendHost> {
   onTestFinished(() => host.kill());
   return host;
 }
+
+/** Opens the shared backend as a browser on the network does. */
+async function openBrowser(port: number): Promise<Client> {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/api/ws`);
+  await once(socket, "open");
+  return checkedClient(contract, socketTransport(socket));
+}
+
+const refused = (code: string) => ({ data: { code } });
 
 /** Follows a session as its window does: a snapshot first, then every later event in its order. */
 async function follow(client: Client, id: string) {
@@ -80,39 +95,46 @@ test("a conversation outlives the process that was killed in the middle of an an
   const first = await startBackend();
   const window = first.connect();
   await window.call("auth.setupLocal", { name: "Ada", clientKind: "desktop" });
-  await window.call("providers.save", {
+  const port = await freePort();
+  const { username } = await window.call("network.set", { enabled: true, port, password });
+
+  const browser = await openBrowser(port);
+  await expect(browser.call("network.status", {})).rejects.toMatchObject(refused("forbidden"));
+  await expect(browser.call("models.list", {})).rejects.toMatchObject(refused("unauthenticated"));
+  await browser.call("auth.login", { username, password, clientKind: "web" });
+  await browser.call("providers.save", {
     id: "local",
     type: "openai-compatible",
     name: "Our server",
     baseUrl: models.url("openai-compatible"),
     apiKey: "sk-very-secret",
   });
-  const [model] = await window.call("models.list", {});
+  const [model] = await browser.call("models.list", {});
   if (!model) throw new Error("The provider has no models.");
 
-  const { id } = await window.call("sessions.create", { mode: "chat", model: model.ref });
-  const { idle, streaming } = await follow(window, id);
-  const send = (text: string) => window.call("chat.send", { sessionId: id, parts: words(text) });
-  const stored = async () => linesOf(await window.call("sessions.subscribe", { id }));
+  const { id } = await browser.call("sessions.create", { mode: "chat", model: model.ref });
+  const { idle, streaming } = await follow(browser, id);
+  const send = (text: string) => browser.call("chat.send", { sessionId: id, parts: words(text) });
+  const stored = async () => linesOf(await browser.call("sessions.subscribe", { id }));
 
   const hello = await send("Hello");
   await idle();
   expect(await stored()).toEqual(["user: Hello", "assistant: Hello, Ada!"]);
-  await window.call("chat.retry", { sessionId: id, messageId: hello.userMessageId });
+  await browser.call("chat.retry", { sessionId: id, messageId: hello.userMessageId });
   await idle();
 
   const story = await send("Tell an endless story");
   await streaming();
-  await window.call("chat.stop", { sessionId: id });
+  await browser.call("chat.stop", { sessionId: id });
   await idle();
   expect(await stored()).toContain("assistant: Once upon");
-  await window.call("chat.edit", {
+  await browser.call("chat.edit", {
     sessionId: id,
     messageId: story.userMessageId,
     parts: words("Tell a short story"),
   });
   await idle();
-  await window.call("chat.compact", { sessionId: id });
+  await browser.call("chat.compact", { sessionId: id });
   await idle();
 
   await send("Tell another endless story");
@@ -120,8 +142,8 @@ test("a conversation outlives the process that was killed in the middle of an an
   await first.kill();
 
   const second = await startBackend();
-  const reopened = second.connect();
-  await reopened.call("auth.localSignIn", { clientKind: "desktop" });
+  const reopened = await openBrowser(port);
+  await reopened.call("auth.login", { username, password, clientKind: "web" });
   const cut = await follow(reopened, id);
   expect(cut.snapshot.session.status).toBe("interrupted");
   await reopened.call("chat.continue", { sessionId: id });

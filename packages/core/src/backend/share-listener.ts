@@ -1,11 +1,12 @@
+import type { ShareListener } from "../network/share-listener.ts";
 import type { Services } from "./services.ts";
 
 /** All that the server on the local network reaches of the backend. */
-export function shareListener({ backend, accounts }: Services) {
+export function shareListener({ backend, accounts }: Services): ShareListener {
   return {
     connect: backend.connect,
     /** A sign-in that a window of this computer made lets nobody in over the network. */
-    authenticate: (token: string) => {
+    authenticate: (token) => {
       const signIn = accounts.authenticate(token);
       return signIn?.fromNetwork ? signIn : null;
     },
@@ -14,5 +15,3 @@ export function shareListener({ backend, accounts }: Services) {
     blobSource: backend.blobSource,
   };
 }
-
-export type ShareListener = ReturnType<typeof shareListener>;
