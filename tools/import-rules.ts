@@ -15,8 +15,12 @@ const allowed: Record<string, readonly string[]> = {
 const borders = Object.keys(allowed);
 const folderOf = (path: string) => borders.find((folder) => path.startsWith(`${folder}/`));
 
-/** Tests and benchmarks may use everything: they put a piece between its real or scripted neighbours. */
-const isTest = (path: string) => /\.(test|bench)\.tsx?$/.test(path);
+/**
+ * Tests and benchmarks may use everything: they put a piece between its real or scripted neighbours.
+ * So may the trials that several tests share: `trial-backend.ts`, `claude-code-trial.ts`.
+ */
+const isTest = (path: string) =>
+  /\.(test|bench)\.tsx?$|\/(trial-[\w-]+|[\w-]+-trial)\.ts$/.test(path);
 
 /** Statements at a line's beginning, and dynamic imports; a comment that says "from" is neither. */
 const importPattern =

@@ -54,6 +54,14 @@ test("only admins see what everybody uses", async () => {
   expect(await ada.call("limits.everyone", {})).toMatchObject([{ name: "ada" }, { name: "bob" }]);
 });
 
+test("instructions for everybody are kept as they were written", async () => {
+  const { person } = await trialBackend();
+  const ada = await person("ada");
+  expect(await ada.call("instructions.get", {})).toEqual({ content: "" });
+  await ada.call("instructions.set", { content: "Grüße\n" });
+  expect(await ada.call("instructions.get", {})).toEqual({ content: "Grüße\n" });
+});
+
 test("people take their data along, and leave nothing behind", async () => {
   const { person, services } = await trialBackend({ surface: "web" });
   const ada = await person("ada");
