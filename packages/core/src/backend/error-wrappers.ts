@@ -6,6 +6,9 @@ import { appError, RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { AccountError } from "../accounts/account-error.ts";
 import { PrefsValidationError } from "../accounts/prefs-repo.ts";
 import { ScreenLockError } from "../accounts/screen-lock.ts";
+import { SettingsValidationError } from "../settings/settings-service.ts";
+import { DeviceLinkError } from "../workspaces/device-link-error.ts";
+import { WorkspaceError } from "../workspaces/workspace-error.ts";
 
 type Work<Result> = () => Result | Promise<Result>;
 type Translation = (error: unknown) => RpcError | null;
@@ -26,17 +29,38 @@ export function lockErrors<Result>(work: Work<Result>): Promise<Result> {
   });
 }
 
+export function settingErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) =>
+    error instanceof SettingsValidationError ? appError("invalid_setting", error.message) : null,
+  );
+}
+
 /** For operations of the model registries, whose plain errors are sentences for people. */
 export function modelOp<Result>(work: Work<Result>): Promise<Result> {
-  return translated(work, (error) =>
-    error instanceof Error && !("code" in error)
-      ? appError("invalid_request", error.message)
-      : null,
-  );
+  return translated(work, (error) => {
+    const isPlain = error instanceof Error && !("code" in error);
+    return isPlain ? appError("invalid_request", error.message) : deviceRefusal(error);
+  });
+}
+
+/** For what a person's own computer is asked. */
+export function deviceErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, deviceRefusal);
+}
+
+function deviceRefusal(error: unknown): RpcError | null {
+  if (!(error instanceof DeviceLinkError)) return null;
+  return appError(error.code === "refused" ? "forbidden" : "unsupported", error.message);
 }
 
 export function workflowRefusal(error: unknown): never {
   throw error instanceof Error ? appError("workflow_refused", error.message) : error;
+}
+
+export function workspaceErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) =>
+    error instanceof WorkspaceError ? appError("workspace_unavailable", error.message) : null,
+  );
 }
 
 export function signInError<Result>(work: Work<Result>): Promise<Result> {
