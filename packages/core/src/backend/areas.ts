@@ -6,7 +6,11 @@ import { clients } from "./areas/clients.ts";
 import { connectors } from "./areas/connectors.ts";
 import { coop } from "./areas/coop.ts";
 import { folders } from "./areas/folders.ts";
+import { media } from "./areas/media.ts";
 import { models } from "./areas/models.ts";
+import { plans } from "./areas/plans.ts";
+import { providerSharing } from "./areas/provider-sharing.ts";
+import { reports } from "./areas/reports.ts";
 import { retention } from "./areas/retention.ts";
 import { sharing } from "./areas/sharing.ts";
 import { storage } from "./areas/storage.ts";
@@ -19,11 +23,15 @@ export const areas: readonly Area[] = [
   folders,
   coop,
   clients,
+  plans,
   models,
+  providerSharing,
+  media,
   assistants,
   connectors,
   retention,
   usage,
   chat,
   sharing,
+  reports,
 ];

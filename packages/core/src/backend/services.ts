@@ -5,7 +5,11 @@ import type { ClientServices } from "./areas/clients.ts";
 import type { ConnectorServices } from "./areas/connectors.ts";
 import type { CoopServices } from "./areas/coop.ts";
 import type { FolderServices } from "./areas/folders.ts";
+import type { MediaServices } from "./areas/media.ts";
 import type { ModelServices } from "./areas/models.ts";
+import type { PlanServices } from "./areas/plans.ts";
+import type { ProviderSharingServices } from "./areas/provider-sharing.ts";
+import type { ReportServices } from "./areas/reports.ts";
 import type { RetentionServices } from "./areas/retention.ts";
 import type { SharingServices } from "./areas/sharing.ts";
 import type { StorageServices } from "./areas/storage.ts";
@@ -20,13 +24,17 @@ export interface Services
     FolderServices,
     ClientServices,
     CoopServices,
+    PlanServices,
     ModelServices,
+    ProviderSharingServices,
+    MediaServices,
     AssistantServices,
     ConnectorServices,
     RetentionServices,
     UsageServices,
     ChatServices,
-    SharingServices {
+    SharingServices,
+    ReportServices {
   readonly platform: BackendPlatform;
   /** There once everything else is. */
   readonly backend: Backend;

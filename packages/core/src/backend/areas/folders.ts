@@ -1,5 +1,8 @@
+import type { DeviceLending } from "@velmora/protocol/device-lending";
+import type { DeviceRequest } from "@velmora/protocol/device-request";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import type { CheckpointFolder } from "../../checkpoints/checkpoints.ts";
+import { DeviceLinkError } from "../../workspaces/device-link-error.ts";
 import { WorkspaceError } from "../../workspaces/workspace-error.ts";
 import type { Area } from "../area.ts";
 import type { Connection } from "../connection.ts";
@@ -14,11 +17,25 @@ export interface FolderServices {
 export interface DeviceLinks {
   /** Calls back with the account whose devices came, went or changed what they lend. */
   onDevicesChanged(listener: (userId: string) => void): void;
+  /** What the device does for this server now; null while it isn't connected. */
+  info(userId: string, deviceId: string): LinkedDevice | null;
+  /** Asks the device for something; fails with a `DeviceLinkError`. */
+  request(userId: string, deviceId: string, request: DeviceRequest): Promise<unknown>;
+  disconnect(userId: string, deviceId: string): void;
+  /** Whether it lends the address that the person gave the provider of this id. */
+  lendsAddress(userId: string, deviceId: string, providerId: string): boolean;
+  /** Sends requests from that device, to the address that it lends. */
+  fetchFrom(userId: string, deviceId: string, providerId: string): typeof fetch;
   /** Closes the links that were made with a sign-in which has ended. */
   closeSignedOut(isEnded: (signInId: string, userId: string) => boolean): void;
   /** Whether the device is there now and its person lets the server use this of it. */
   lends(userId: string, deviceId: string, service: string): boolean;
   close(): void;
+}
+
+export interface LinkedDevice {
+  readonly services: readonly string[];
+  readonly lending: DeviceLending;
 }
 
 /** The folders that people work in. What can't be opened or made fails with a `WorkspaceError`. */
@@ -45,8 +62,17 @@ export const folders: Area = {
   build: (): FolderServices => ({
     deviceLinks: {
       onDevicesChanged: () => {},
+      info: () => null,
+      request: async () => {
+        throw new DeviceLinkError("offline", "The device is not connected.");
+      },
+      disconnect: () => {},
       closeSignedOut: () => {},
       lends: () => false,
+      lendsAddress: () => false,
+      fetchFrom: () => async () => {
+        throw new Error("That computer isn’t connected.");
+      },
       close: () => {},
     },
     workspaces: {

@@ -6,7 +6,7 @@ import { transportPair } from "@velmora/testkit/transport-pair";
 import { onTestFinished } from "vitest";
 import { guardHandlers } from "../access-guard.ts";
 import type { BackendPlatform } from "../backend-platform.ts";
-import { connectClient } from "../connect-client.ts";
+import { type ClientOptions, connectClient } from "../connect-client.ts";
 import { allHandlers } from "../create-backend.ts";
 import { madeServices } from "../made-services.ts";
 
@@ -16,9 +16,10 @@ export async function trialBackend(platform: Partial<BackendPlatform> = {}) {
   onTestFinished(end);
   const handlers = guardHandlers(allHandlers(services), services);
 
-  const window = (token: string) => {
+  const window = (token?: string, options: Partial<ClientOptions> = {}) => {
     const { client, server } = transportPair();
-    connectClient(services, handlers, server, { client: { clientKind: "desktop" }, token });
+    const made = { client: { clientKind: "desktop" }, token, ...options } as const;
+    connectClient(services, handlers, server, made);
     const { call, on } = checkedClient(contract, client);
     return {
       call,
