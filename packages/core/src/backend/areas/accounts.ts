@@ -11,6 +11,13 @@ import { TerminalSignIns } from "../../accounts/terminal-sign-ins.ts";
 import { AuditLog } from "../../audit/audit-log.ts";
 import type { Area } from "../area.ts";
 import { isLocal } from "../backend-platform.ts";
+import { accountHandlers } from "../handlers/account.ts";
+import { auditHandlers } from "../handlers/audit.ts";
+import { inviteHandlers } from "../handlers/invites.ts";
+import { lockHandlers } from "../handlers/lock.ts";
+import { oidcHandlers } from "../handlers/oidc.ts";
+import { prefsHandlers } from "../handlers/prefs.ts";
+import { userHandlers } from "../handlers/users.ts";
 import type { Services } from "../services.ts";
 
 export interface AccountServices {
@@ -26,7 +33,18 @@ export interface AccountServices {
   readonly screenLock: ScreenLock;
 }
 
-export const accounts: Area = { build };
+export const accounts: Area = {
+  build,
+  handlers: [
+    accountHandlers,
+    prefsHandlers,
+    userHandlers,
+    inviteHandlers,
+    auditHandlers,
+    oidcHandlers,
+    lockHandlers,
+  ],
+};
 
 function build({ platform, database, settings, secrets }: Services): AccountServices {
   const { logger, dataDir } = platform;

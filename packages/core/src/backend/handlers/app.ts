@@ -1,8 +1,10 @@
 import { APP } from "@velmora/protocol/app";
 import { isLocal } from "../backend-platform.ts";
+import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
+import { canShare } from "../network-sharing.ts";
 
-export const appHandlers: HandlerFamily = ({ platform, settings }) => ({
+export const appHandlers: HandlerFamily = ({ platform, settings, temporaryChats }) => ({
   "app.info": (_input, { connection }) => {
     const onServer = platform.surface === "web";
     return {
@@ -25,8 +27,15 @@ export const appHandlers: HandlerFamily = ({ platform, settings }) => ({
       reports: settings.effective.reports.enabled,
       ...(connection.client.network
         ? { sharedComputer: true }
-        : isLocal(platform) && platform.share && { networkShare: true }),
+        : canShare(platform) && { networkShare: true }),
     };
+  },
+
+  "app.launch": async ({ install, launch: id }, context) => {
+    const launch = { key: `${me(context).id}|${install}`, id };
+    context.connection.launch = launch;
+    await temporaryChats.launched(launch);
+    return { ok: true };
   },
 });
 

@@ -1,16 +1,125 @@
+import type { SignedIn } from "@velmora/protocol/rpc/contract/accounts";
+import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import type { ClientInfo } from "../../accounts/client-info.ts";
+import { hashToken } from "../../accounts/token.ts";
 import { isLocal } from "../backend-platform.ts";
-import type { HandlerFamily } from "../handler-family.ts";
+import { accountErrors } from "../error-wrappers.ts";
+import { me, mySignIn } from "../handler-checks.ts";
+import type { CallContext, HandlerFamily } from "../handler-family.ts";
+import { localOnly } from "../local-only.ts";
 
-export const authHandlers: HandlerFamily = ({ platform, accounts, settings }) => ({
-  "auth.status": (_input, { connection }) => {
-    const { network } = connection.client;
-    return {
-      setupRequired: accounts.setupRequired(),
-      signup: settings.effective.server.signup,
-      user: connection.auth?.user ?? null,
-      local: isLocal(platform) && !network,
-      oidc: [],
-      ...(network && { passwordOnly: true }),
-    };
-  },
-});
+export const authHandlers: HandlerFamily = (services) => {
+  const { platform, accounts, signUps, terminalSignIns, oidc, settings, broadcasts } = services;
+
+  /** From here on, the caller's connection is the account's. */
+  const signIn = <Result extends SignedIn>(result: Result, { connection }: CallContext) => {
+    // What the connection followed may be another person's.
+    if (connection.auth?.user.id !== result.user.id) connection.subscriptions.clear();
+    connection.signedIn(accounts.authenticate(result.token));
+    return result;
+  };
+
+  return {
+    "auth.status": (_input, { connection }) => {
+      const { network } = connection.client;
+      return {
+        setupRequired: accounts.setupRequired(),
+        signup: settings.effective.server.signup,
+        user: connection.auth?.user ?? null,
+        local: isLocal(platform) && !network,
+        oidc: platform.surface === "web" ? oidc.options() : [],
+        ...(network && { passwordOnly: true }),
+      };
+    },
+
+    "auth.setupLocal": ({ name, clientKind }, context) => {
+      localOnly(services);
+      return accountErrors(async () =>
+        signIn(await accounts.setupLocal(name, clientOf(context, { clientKind })), context),
+      );
+    },
+
+    "auth.localSignIn": ({ clientKind }, context) => {
+      localOnly(services);
+      return accountErrors(() =>
+        signIn(accounts.signInOwner(clientOf(context, { clientKind })), context),
+      );
+    },
+
+    "auth.setup": ({ setupToken = "", clientKind, ...account }, context) => {
+      const wanted = platform.setupToken;
+      // Of their hashes, how long the comparison takes tells nothing about the token.
+      if (wanted !== undefined && hashToken(setupToken) !== hashToken(wanted)) {
+        const message = "That setup token is wrong. It is printed in the server log.";
+        throw appError("invalid_setup_token", message);
+      }
+      return accountErrors(async () =>
+        signIn(await accounts.setup(account, clientOf(context, { clientKind })), context),
+      );
+    },
+
+    "auth.login": ({ clientKind, ...credentials }, context) =>
+      accountErrors(async () =>
+        signIn(await accounts.login(credentials, clientOf(context, { clientKind })), context),
+      ),
+
+    "auth.checkInvite": ({ invite }, { connection }) =>
+      accountErrors(() => {
+        signUps.checkInvite(invite, connection.client);
+        return { ok: true };
+      }),
+
+    "auth.acceptInvite": ({ clientKind, ...account }, context) =>
+      accountErrors(async () =>
+        signIn(await signUps.acceptInvite(account, clientOf(context, { clientKind })), context),
+      ),
+
+    "auth.signup": (account) =>
+      accountErrors(async () => {
+        await signUps.signup(account);
+        return { pending: true };
+      }),
+
+    "auth.logout": (_input, context) => {
+      const { sessionId } = mySignIn(context);
+      accounts.logout(sessionId);
+      broadcasts.signInsEnded((ended) => ended === sessionId);
+      return { ok: true };
+    },
+
+    "auth.terminalStart": (terminal, { connection }) => {
+      if (platform.surface !== "web") {
+        const message = "Only a server signs terminals in through the browser.";
+        throw appError("unsupported", message);
+      }
+      const { client, origin } = connection;
+      return accountErrors(() => terminalSignIns.start(terminal, client, origin ?? ""));
+    },
+
+    "auth.terminalPoll": ({ pollToken, device }, context) =>
+      accountErrors(() => {
+        const { name = "", model = "", appVersion = "" } = device ?? {};
+        const paired = (userId: string) =>
+          broadcasts.emitToUser(userId, "account.phonePaired", { name, model, appVersion });
+        const answer = terminalSignIns.poll(pollToken, context.connection.client, paired);
+        return answer.state === "approved" ? signIn(answer, context) : answer;
+      }),
+
+    "auth.terminalRequest": ({ code }, context) =>
+      accountErrors(() => terminalSignIns.describe(code, me(context), context.connection.client)),
+
+    "auth.terminalDecide": ({ code, approve }, context) =>
+      accountErrors(() => {
+        terminalSignIns.decide(code, approve, me(context), context.connection.client);
+        return { ok: true };
+      }),
+  };
+};
+
+/** The sign-in is for the kind of client that the caller says it is. */
+function clientOf(
+  { connection }: CallContext,
+  { clientKind }: Pick<ClientInfo, "clientKind">,
+): ClientInfo {
+  return { ...connection.client, clientKind };
+}

@@ -1,0 +1,61 @@
+import type { UserSummary } from "@velmora/protocol/accounts";
+import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { refreshClients } from "../account-changes.ts";
+import { isOf } from "../connection.ts";
+import { connectorsFor } from "../connectors-for.ts";
+import { accountErrors } from "../error-wrappers.ts";
+import { me } from "../handler-checks.ts";
+import type { HandlerFamily } from "../handler-family.ts";
+import { sendModels } from "../send-models.ts";
+import { settingsFor } from "../shown-to.ts";
+
+/** What admins do to the accounts of others. */
+export const userHandlers: HandlerFamily = (services) => {
+  const { accounts, accountAdmin, broadcasts, settings, database, chat } = services;
+  const endSignIns = (id: string) => broadcasts.signInsEnded((_ended, userId) => userId === id);
+
+  /** What an account may see depends on its role: each of its windows gets it anew. */
+  const showAnew = (user: UserSummary) => {
+    const windows = isOf(user.id);
+    refreshClients(services, user);
+    broadcasts.emitToEach("settings.changed", windows, (window) => settingsFor(window, settings));
+    broadcasts.emitToUser(user.id, "account.changed", user);
+    sendModels(services, windows);
+    broadcasts.emitToEach("mcp.changed", windows, (window) => connectorsFor(window, services));
+  };
+
+  return {
+    "users.list": () => accounts.list(),
+
+    "users.create": (account) => accountErrors(() => accountAdmin.create(account)),
+
+    "users.update": ({ id, ...patch }) =>
+      accountErrors(() => {
+        const user = accountAdmin.adminUpdate(id, patch);
+        if (user.disabled || user.role === "pending") endSignIns(id);
+        showAnew(user);
+        return user;
+      }),
+
+    "users.resetPassword": ({ id }) =>
+      accountErrors(async () => {
+        const temporaryPassword = await accountAdmin.resetPassword(id);
+        endSignIns(id);
+        return { temporaryPassword };
+      }),
+
+    "users.delete": ({ id }, context) =>
+      accountErrors(async () => {
+        if (id === me(context).id) {
+          throw appError("forbidden", "You can’t delete your own account here.");
+        }
+        // First of all, so that nobody starts another answer while the running ones are stopped.
+        accounts.revokeAll(id);
+        endSignIns(id);
+        const sql = "SELECT id FROM sessions WHERE user_id = ?";
+        for (const session of database.all<{ id: string }>(sql, id)) await chat.discard(session.id);
+        accountAdmin.remove(id);
+        return { ok: true };
+      }),
+  };
+};
