@@ -14,6 +14,13 @@ import { BlobStore } from "../../store/blob-store.ts";
 import type { Database } from "../../store/database.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import type { Area } from "../area.ts";
+import { artifactHandlers } from "../handlers/artifacts.ts";
+import { fileHandlers } from "../handlers/files.ts";
+import { groupHandlers } from "../handlers/groups.ts";
+import { instructionHandlers } from "../handlers/instructions.ts";
+import { projectHandlers } from "../handlers/projects.ts";
+import { secretHandlers } from "../handlers/secrets.ts";
+import { settingsHandlers } from "../handlers/settings.ts";
 import { PromptOverrides } from "../prompt-overrides.ts";
 import type { Services } from "../services.ts";
 
@@ -34,7 +41,18 @@ export interface StorageServices {
   readonly promptOverrides: PromptOverrides;
 }
 
-export const storage: Area = { build };
+export const storage: Area = {
+  build,
+  handlers: [
+    settingsHandlers,
+    secretHandlers,
+    groupHandlers,
+    projectHandlers,
+    fileHandlers,
+    artifactHandlers,
+    instructionHandlers,
+  ],
+};
 
 async function build({ platform }: Services): Promise<StorageServices> {
   const { configDir, dataDir, cipher, logger } = platform;

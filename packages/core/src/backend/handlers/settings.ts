@@ -1,0 +1,27 @@
+import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { secretRefs } from "../../secrets/interpolate.ts";
+import { isPersonalSecret } from "../../secrets/personal-secrets.ts";
+import { settingErrors } from "../error-wrappers.ts";
+import type { HandlerFamily } from "../handler-family.ts";
+import { settingsFor } from "../shown-to.ts";
+import { writeSettings } from "../write-settings.ts";
+
+export const settingsHandlers: HandlerFamily = (services) => {
+  const { settings } = services;
+  const change = (write: () => Promise<void>) =>
+    settingErrors(async () => {
+      await writeSettings(services, write);
+      return { ok: true } as const;
+    });
+
+  return {
+    "settings.get": (_input, { connection }) => settingsFor(connection, settings),
+    "settings.set": ({ layer, path, value }) => {
+      if (secretRefs(JSON.stringify(value) ?? "").some(isPersonalSecret)) {
+        throw appError("forbidden", "Settings can't use a person's own secrets.");
+      }
+      return change(() => settings.set(layer, path, value));
+    },
+    "settings.reset": ({ layer, path }) => change(() => settings.reset(layer, path)),
+  };
+};
