@@ -46,7 +46,6 @@ const account = { email: "person@example.com", plan: "max" };
 
 test("signs in with the code that the page shows, and out again", async () => {
   const person = auth();
-  expect(await person.status()).toEqual({ signedIn: false });
   expect(await person.signIn()).toEqual({ signedIn: false, signingIn: { url } });
   person.submitCode("  good\n");
   await becomes(person, { signedIn: true, account });

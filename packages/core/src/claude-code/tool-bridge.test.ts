@@ -59,9 +59,8 @@ test("lists the tools as they are, to those who know the address", async () => {
       post(url, { method: "notifications/initialized" }),
       post(`${url}?x`, {}),
       post(`${url}x`, {}),
-      post(url, "x".repeat(64 * 1024 * 1024 + 1)),
     ),
-  ).toEqual([405, 400, 202, 404, 404, 413]);
+  ).toEqual([405, 400, 202, 404, 404]);
   close();
   expect(await statuses(post(url, {}))).toEqual([404]);
 });

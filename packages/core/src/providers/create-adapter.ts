@@ -1,3 +1,4 @@
+import { createClaudeCodeAdapter } from "../claude-code/claude-code-adapter.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { BlobOverlay } from "./blob-overlay.ts";
 import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
@@ -41,8 +42,9 @@ function createFamilyAdapter(instance: ProviderInstance, deps: AdapterDeps): Mod
     case "chatgpt":
       return createChatGptAdapter(instance, deps);
     case "copilot":
-    case "claude-code":
       return createUnavailableAdapter(instance);
+    case "claude-code":
+      return createClaudeCodeAdapter(instance, deps);
     case "shared":
       return createSharedAdapter(instance, deps);
     case "mistral":

@@ -1,6 +1,7 @@
 import type { RunPhase } from "@velmora/protocol/domain";
 import type { Message, MessageError, StopReason, Usage } from "@velmora/protocol/messages";
 import type { Effort, ModelInfo, PlanUsage, ProviderType } from "@velmora/protocol/models";
+import type { ClaudeCode } from "../claude-code/claude-code.ts";
 import type { PlanAccess } from "./chatgpt/chatgpt-auth.ts";
 
 /**
@@ -133,6 +134,8 @@ export interface AdapterDeps {
   readonly log: (message: string) => void;
   /** The backend's sign-in to a ChatGPT plan, where it has one. */
   readonly chatgpt?: PlanAccess;
+  /** Absent where the program can't run. */
+  readonly claudeCode?: Pick<ClaudeCode, "listModels" | "planUsage" | "status" | "stream">;
   /** The link to whoever shares the provider with us; null when its record is gone. */
   readonly shared?: { link(providerId: string): SharedLink | null };
 }

@@ -1,0 +1,75 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { chatRequest, eventsOf, provider, trialDeps } from "../providers/adapter-trial.ts";
+import { createClaudeCodeAdapter } from "./claude-code-adapter.ts";
+import { startTrial } from "./claude-code-trial.ts";
+
+const instance = provider("claude-code", "claude-code://local");
+
+test("lists the program's models, and learns how much they take", async () => {
+  const levels = { thinking: ["low", "high"] };
+  let now = 0;
+  await using trial = await startTrial(
+    {
+      models: [
+        { id: "claude-opus-4-6", ...levels, entry: { value: "default", displayName: "Default" } },
+        { id: "claude-new-1", name: "New 1" },
+        { id: "claude-opus-4-6", name: "Opus 4.6", ...levels },
+        { id: "other-1" },
+      ],
+      rules: [{ reply: [{ text: "Hi" }] }],
+    },
+    { now: () => now },
+  );
+  const { readBlob } = trialDeps;
+  const adapter = createClaudeCodeAdapter(instance, { claudeCode: trial.service, readBlob });
+  const opus = {
+    modelId: "claude-opus-4-6",
+    displayName: "Claude Opus 4.6",
+    source: "catalog",
+    effortLevels: ["low", "high"],
+    recommendedEffort: { code: "high", chat: "medium", work: "medium" },
+  };
+  const unknown = {
+    modelId: "claude-new-1",
+    displayName: "Claude New 1",
+    source: "default",
+    contextLength: 200_000,
+    maxOutput: 32_000,
+    capabilities: { reasoning: "budget" },
+    effortLevels: ["low", "medium", "high", "xhigh", "max"],
+  };
+  expect(await adapter.listModels()).toMatchObject([opus, unknown]);
+
+  await eventsOf(adapter.stream(chatRequest({ model: "claude-new-1", effort: "high" })));
+  expect(trial.cli.starts().at(-1)?.args).not.toContain("--effort");
+  await expect
+    .poll(() => adapter.listModels(), { timeout: 10_000 })
+    .toMatchObject([opus, { ...unknown, source: "detected" }]);
+  const learned = { contextWindow: 200_000, maxOutput: 32_000 };
+  await expect
+    .poll(() => readFileSync(join(trial.dir, "data", "models.json"), "utf8"), { timeout: 10_000 })
+    .toBe(JSON.stringify({ "claude-new-1": learned }, null, 2));
+  expect(trial.cli.starts()).toHaveLength(2);
+  now += 10 * 60 * 1000;
+  await adapter.listModels();
+  expect(trial.cli.starts()).toHaveLength(3);
+});
+
+test("tells what is missing", async () => {
+  await using trial = await startTrial({}, { env: { VELMORA_CLAUDE_CODE_BIN: "" } });
+  const { readBlob } = trialDeps;
+  const adapter = createClaudeCodeAdapter(instance, { claudeCode: trial.service, readBlob });
+  expect(await adapter.listModels()).toEqual([]);
+  expect(await adapter.health()).toMatchObject({
+    ok: false,
+    error: "Claude Code is not installed yet.",
+  });
+  const [refusal] = await eventsOf(adapter.stream(chatRequest()));
+  expect(refusal).toMatchObject({ reason: "error", error: { code: "provider_auth" } });
+  const without = createClaudeCodeAdapter(instance, { readBlob });
+  expect(await without.health()).toMatchObject({
+    error: "Claude Code cannot run on this backend.",
+  });
+});
