@@ -1,14 +1,21 @@
 import { execFileSync, fork } from "node:child_process";
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
+import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { type AppContract, contract } from "@velmora/protocol/rpc/contract";
+import { createRpcClient, type RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
+import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { BackendHost } from "@velmora/testkit/backend-host";
+import { WebSocket } from "ws";
+import { bestOf, connect, echoTask, perSecond, startServer } from "./call-rate.ts";
 import type { Figure } from "./figure.ts";
 
 const program = new URL("../src/backend/main.ts", import.meta.url);
 const starts = 5;
+const people = 50;
 
 async function inNewFolder<Result>(work: (folder: string) => Promise<Result>): Promise<Result> {
   const folder = await mkdtemp(join(tmpdir(), "velmora-bench-"));
@@ -17,6 +24,33 @@ async function inNewFolder<Result>(work: (folder: string) => Promise<Result>): P
   } finally {
     await rm(folder, { recursive: true });
   }
+}
+
+/** The backend as browsers reach it, with one account whose token lets every socket in. */
+async function startShared(folder: string) {
+  const host = await BackendHost.start({ program, folder });
+  const window = host.connect();
+  await window.call("auth.setupLocal", { name: "Ada", clientKind: "desktop" });
+  const password = "correct horse battery";
+  const port = await freePort();
+  const { username } = await window.call("network.set", { enabled: true, port, password });
+  const address = `ws://127.0.0.1:${port}/api/ws`;
+  const browser = createRpcClient(contract, socketTransport(await connect(address)));
+  const { token } = await browser.call("auth.login", { username, password, clientKind: "web" });
+  const openBrowser = async () => {
+    const socket = new WebSocket(address, { headers: { authorization: `Bearer ${token}` } });
+    await once(socket, "open");
+    return createRpcClient(contract, socketTransport(socket));
+  };
+  return { host, openBrowser };
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen();
+  await once(server, "listening");
+  const { port } = server.address() as AddressInfo;
+  server.close();
+  return port;
 }
 
 async function startBare() {
@@ -40,6 +74,46 @@ async function shortest(start: () => Promise<() => unknown>): Promise<number> {
 /** In MiB. */
 function residentMemory(pid: number | undefined): number {
   return Number(execFileSync("ps", ["-o", "rss=", "-p", String(pid)], { encoding: "utf8" })) / 1024;
+}
+
+type Hear = (text: string) => void;
+
+/** The delay in milliseconds that half of the pieces stay under: each piece is the time it was sent. */
+async function middleDelay(
+  readers: number,
+  read: (hear: Hear, index: number) => Promise<void>,
+): Promise<number> {
+  const delays: number[] = [];
+  const hear: Hear = (text) => {
+    const now = performance.timeOrigin + performance.now();
+    for (const sent of text.trim().split(" ")) delays.push(now - Number(sent));
+  };
+  await Promise.all(Array.from({ length: readers }, (_, index) => read(hear, index)));
+  const middle = delays.sort((a, b) => a - b)[Math.floor(delays.length / 2)];
+  if (middle === undefined) throw new Error("Nothing was streamed.");
+  return middle;
+}
+
+/** What the model's server streams, read without a backend in between. */
+async function readBare(baseUrl: string, hear: Hear): Promise<void> {
+  const response = await fetch(`${baseUrl}/chat/completions`, { method: "POST", body: "{}" });
+  for await (const chunk of response.body?.pipeThrough(new TextDecoderStream()) ?? []) {
+    for (const [, text = ""] of chunk.matchAll(/"content":"([^"]*)"/g)) hear(text);
+  }
+}
+
+async function readAnswer(browser: RpcClientInterface<AppContract>, hear: Hear): Promise<void> {
+  const { id } = await browser.call("sessions.create", { mode: "chat", model: "timed/timed" });
+  await browser.call("sessions.subscribe", { id });
+  const ended = new Promise<void>((resolve) => {
+    browser.on("session.event", ({ sessionId, event }) => {
+      if (sessionId !== id) return;
+      if (event.type === "delta" && event.kind === "text") hear(event.text);
+      if (event.type === "done") resolve();
+    });
+  });
+  await browser.call("chat.send", { sessionId: id, parts: [{ type: "text", text: "Go" }] });
+  await ended;
 }
 
 export const figures: readonly Figure[] = [
@@ -74,6 +148,51 @@ export const figures: readonly Figure[] = [
         bare.kill();
         await host.shutDown();
         return { value, ratio };
+      }),
+  },
+  {
+    name: "backend calls",
+    unit: "per s",
+    better: "higher",
+    measure: () =>
+      inNewFolder(async (folder) => {
+        const { host, openBrowser } = await startShared(folder);
+        const browser = await openBrowser();
+        const echo = echoTask(await connect(`${await startServer()}/echo`));
+        const [calls = 0, echoes = 0] = await bestOf([
+          () => perSecond(() => browser.call("app.info", {})),
+          () => perSecond(echo),
+        ]);
+        await host.shutDown();
+        return { value: calls, ratio: calls / echoes };
+      }),
+  },
+  {
+    name: "backend delay of a piece while 50 people stream",
+    unit: "ms",
+    better: "lower",
+    measure: () =>
+      inNewFolder(async (folder) => {
+        const { host, openBrowser } = await startShared(folder);
+        const models = fork(new URL("timed-model-server.ts", import.meta.url));
+        const [baseUrl] = (await once(models, "message")) as [string];
+        const browsers = await Promise.all(Array.from({ length: people }, openBrowser));
+        const bare = await middleDelay(people, (hear) => readBare(baseUrl, hear));
+        await browsers[0]?.call("providers.save", {
+          id: "timed",
+          type: "openai-compatible",
+          name: "Timed",
+          baseUrl,
+          parallelRequests: people,
+        });
+        const value = await middleDelay(people, (hear, index) => {
+          const browser = browsers[index];
+          if (!browser) throw new Error("Each person has a browser.");
+          return readAnswer(browser, hear);
+        });
+        models.kill();
+        await host.shutDown();
+        return { value, ratio: value / bare };
       }),
   },
 ];
