@@ -1,12 +1,8 @@
-import {
-  type AuthenticationResponseJSON,
-  generateAuthenticationOptions,
-  generateRegistrationOptions,
-  type PublicKeyCredentialCreationOptionsJSON,
-  type PublicKeyCredentialRequestOptionsJSON,
-  type RegistrationResponseJSON,
-  verifyAuthenticationResponse,
-  verifyRegistrationResponse,
+import type {
+  AuthenticationResponseJSON,
+  PublicKeyCredentialCreationOptionsJSON,
+  PublicKeyCredentialRequestOptionsJSON,
+  RegistrationResponseJSON,
 } from "@simplewebauthn/server";
 import type { PasskeySummary, UserSummary } from "@velmora/protocol/accounts";
 import type { SignedIn } from "@velmora/protocol/rpc/contract/accounts";
@@ -18,6 +14,9 @@ import { AccountError } from "./account-error.ts";
 import type { AccountService } from "./account-service.ts";
 import type { ClientInfo } from "./client-info.ts";
 import { OpenFlows } from "./open-flows.ts";
+
+/** Only loaded when a passkey is used: it would take a good part of each start of the backend. */
+const webAuthn = () => import("@simplewebauthn/server");
 
 export interface PasskeysDeps {
   readonly database: Database;
@@ -98,7 +97,7 @@ export class Passkeys {
     person: Person,
     site: RelyingParty,
   ): Promise<{ flowId: string; options: PublicKeyCredentialCreationOptionsJSON }> {
-    const options = await generateRegistrationOptions({
+    const options = await (await webAuthn()).generateRegistrationOptions({
       rpName: site.name,
       rpID: hostOf(site),
       userName: person.username,
@@ -119,14 +118,16 @@ export class Passkeys {
     name: string,
   ): Promise<PasskeySummary> {
     const expectedChallenge = this.#take(flowId, person.id);
-    const verification = await verifyRegistrationResponse({
-      response,
-      expectedChallenge,
-      expectedOrigin: site.origin,
-      expectedRPID: hostOf(site),
-      requireUserVerification: true,
-      supportedAlgorithmIDs: ALGORITHMS,
-    }).catch(() => null);
+    const verification = await (await webAuthn())
+      .verifyRegistrationResponse({
+        response,
+        expectedChallenge,
+        expectedOrigin: site.origin,
+        expectedRPID: hostOf(site),
+        requireUserVerification: true,
+        supportedAlgorithmIDs: ALGORITHMS,
+      })
+      .catch(() => null);
     const credential = verification?.registrationInfo?.credential;
     if (!credential || this.#passkeys.get(credential.id)) {
       const message = "The passkey couldn’t be verified. Try again.";
@@ -150,7 +151,7 @@ export class Passkeys {
   async authenticationOptions(
     site: RelyingParty,
   ): Promise<{ flowId: string; options: PublicKeyCredentialRequestOptionsJSON }> {
-    const options = await generateAuthenticationOptions({
+    const options = await (await webAuthn()).generateAuthenticationOptions({
       rpID: hostOf(site),
       userVerification: "required",
     });
@@ -166,17 +167,19 @@ export class Passkeys {
     const expectedChallenge = this.#take(flowId, null);
     const passkey = this.#passkeys.get(response.id);
     const verification = passkey
-      ? await verifyAuthenticationResponse({
-          response,
-          expectedChallenge,
-          expectedOrigin: site.origin,
-          expectedRPID: hostOf(site),
-          credential: {
-            ...passkey,
-            publicKey: Uint8Array.from(Buffer.from(passkey.publicKey, "base64url")),
-          },
-          requireUserVerification: true,
-        }).catch(() => null)
+      ? await (await webAuthn())
+          .verifyAuthenticationResponse({
+            response,
+            expectedChallenge,
+            expectedOrigin: site.origin,
+            expectedRPID: hostOf(site),
+            credential: {
+              ...passkey,
+              publicKey: Uint8Array.from(Buffer.from(passkey.publicKey, "base64url")),
+            },
+            requireUserVerification: true,
+          })
+          .catch(() => null)
       : null;
     if (!passkey || !verification?.verified) {
       throw new AccountError("invalid_credentials", "That passkey isn’t registered here.");
