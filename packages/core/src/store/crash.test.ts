@@ -12,6 +12,9 @@ import { openDatabase } from "./open-database.ts";
 /** More of them, for a longer look: `KILLS=50 vitest run …/crash.test.ts`. */
 const KILLS = Number(process.env.KILLS ?? 5);
 
+/** However busy the machine is, the writer gets these lines out before its time runs. */
+const LINES_FIRST = 3;
+
 const here = (file: string) => JSON.stringify(join(import.meta.dirname, file));
 
 /** Writes messages, forks and files as fast as it can, and names each once it is stored. */
@@ -48,13 +51,13 @@ async function writeAndKill(folder: string, run: number): Promise<string[]> {
     ["--input-type=module", "--eval", writer, folder, String(run)],
     { stdio: ["ignore", "pipe", "inherit"] },
   );
-  const lines: string[] = [];
   if (!child.stdout) throw new Error("The writer has no output");
-  const output = createInterface(child.stdout);
-  output.on("line", (line) => lines.push(line));
-  await once(output, "line");
-  // A different moment each time, so that it falls into every kind of write.
-  setTimeout(() => child.kill("SIGKILL"), 20 + ((run * 37) % 150));
+  const lines: string[] = [];
+  createInterface(child.stdout).on("line", (line) => {
+    // A different moment each time, so that it falls into every kind of write.
+    const killSoon = () => setTimeout(() => child.kill("SIGKILL"), 20 + ((run * 37) % 150));
+    if (lines.push(line) === LINES_FIRST) killSoon();
+  });
   await once(child, "close");
   return lines;
 }
@@ -64,7 +67,7 @@ test("killing the backend while it writes loses nothing that was answered as sto
   try {
     for (let run = 0; run < KILLS; run++) {
       const answered = await writeAndKill(folder, run);
-      expect(answered.length).toBeGreaterThan(2);
+      expect(answered.length).toBeGreaterThanOrEqual(LINES_FIRST);
 
       const database = openDatabase(join(folder, "velmora.db"));
       const repo = new SessionRepo(database);
@@ -86,4 +89,4 @@ test("killing the backend while it writes loses nothing that was answered as sto
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
-}, 120_000);
+}, 300_000);
