@@ -1,45 +1,47 @@
 import { cutText } from "../cut-text.ts";
 import type { BlobStore } from "../store/blob-store.ts";
-import { EXTRACT_MAX_CHARS, type ExtractedText, extractText, PDF_MIME } from "./extract-text.ts";
+import { EXTRACT_MAX_CHARS, type ExtractedText, extractText } from "./extract-text.ts";
 
-/** How many PDFs' texts are remembered, so that they take some 50 MB at most. */
+/** How many documents are remembered, so that their texts take some 50 MB at most. */
 const REMEMBERED = 64;
 
-/** The texts of stored documents. Reading a PDF takes long, so each is read once while it is in use. */
+/**
+ * The texts of stored documents. A conversation needs those of its attachments for every request, so
+ * each is read once while it is in use.
+ */
 export class BlobTexts {
   readonly #blobs: Pick<BlobStore, "read">;
-  /** By blob, the longest unused first. */
-  readonly #pdfs = new Map<string, Promise<ExtractedText>>();
+  /** By type and blob, the longest unused first. */
+  readonly #texts = new Map<string, Promise<ExtractedText>>();
 
   constructor(blobs: Pick<BlobStore, "read">) {
     this.#blobs = blobs;
   }
 
+  /** At most `EXTRACT_MAX_CHARS`, whatever is asked for. */
   async text(
-    document: { readonly blob: string; readonly mime: string },
+    { blob, mime }: { readonly blob: string; readonly mime: string },
     maxChars = EXTRACT_MAX_CHARS,
   ): Promise<ExtractedText> {
-    if (document.mime !== PDF_MIME || maxChars > EXTRACT_MAX_CHARS) {
-      return extractText(await this.#blobs.read(document.blob), document.mime, maxChars);
-    }
-    const { text, truncated } = await this.#pdf(document.blob);
+    const { text, truncated } = await this.#remembered(blob, mime);
     return { text: cutText(text, maxChars), truncated: truncated || text.length > maxChars };
   }
 
-  #pdf(blob: string): Promise<ExtractedText> {
-    const text = this.#pdfs.get(blob) ?? this.#extract(blob);
-    this.#pdfs.delete(blob);
-    this.#pdfs.set(blob, text);
-    const [oldest] = this.#pdfs.keys();
-    if (this.#pdfs.size > REMEMBERED && oldest) this.#pdfs.delete(oldest);
+  #remembered(blob: string, mime: string): Promise<ExtractedText> {
+    const key = `${mime} ${blob}`;
+    const text = this.#texts.get(key) ?? this.#extract(key, blob, mime);
+    this.#texts.delete(key);
+    this.#texts.set(key, text);
+    const [oldest] = this.#texts.keys();
+    if (this.#texts.size > REMEMBERED && oldest) this.#texts.delete(oldest);
     return text;
   }
 
-  async #extract(blob: string): Promise<ExtractedText> {
+  async #extract(key: string, blob: string, mime: string): Promise<ExtractedText> {
     try {
-      return await extractText(await this.#blobs.read(blob), PDF_MIME);
+      return await extractText(await this.#blobs.read(blob), mime);
     } catch (error) {
-      this.#pdfs.delete(blob);
+      this.#texts.delete(key);
       throw error;
     }
   }

@@ -62,6 +62,9 @@ describe("text", () => {
   test("of text types is decoded, whatever the bytes, and cut between characters", async () => {
     const json = await extractText(Buffer.from([0x41, 0xff]), "application/json; charset=utf-8");
     expect(json).toEqual({ text: "A\ufffd", truncated: false });
+    const long = `x${"é".repeat(100_000)}`;
+    const whole = await extractText(Buffer.from(long), "text/plain");
+    expect(whole.text === long && !whole.truncated).toBe(true);
     expect(await extractText(Buffer.from("ab😀"), "text/plain", 3)).toEqual({
       text: "ab",
       truncated: true,
@@ -72,14 +75,17 @@ describe("text", () => {
     expect(["image/svg+xml", "application/zip"].map(canExtractText)).toEqual([true, false]);
   });
 
-  test("of a stored PDF is read once, and again after a failure", async () => {
+  test.each([
+    ["application/pdf", pdf("Report"), "--- page 1 ---\nReport"],
+    ["text/plain", Buffer.from("The whole of the report"), "The whole of the report"],
+  ])("of a stored file is read once, and again after a failure: %s", async (mime, bytes, text) => {
     const read = vi.spyOn(blobs, "read");
-    const file = await upload(pdf("Report"), "application/pdf");
+    const file = await upload(bytes, mime);
     expect(file.tokens).toBe(6);
-    expect(await files.text(file, 17)).toEqual({ text: "--- page 1 ---\nRe", truncated: true });
-    expect((await files.text(file)).text).toBe("--- page 1 ---\nReport");
+    expect(await files.text(file, 17)).toEqual({ text: text.slice(0, 17), truncated: true });
+    expect(await files.text(file)).toEqual({ text, truncated: false });
     expect(read).toHaveBeenCalledTimes(1);
-    const missing = { blob: "ab".repeat(32), mime: "application/pdf" };
+    const missing = { blob: "ab".repeat(32), mime };
     await expect(files.text(missing)).rejects.toThrow("ENOENT");
     await expect(files.text(missing)).rejects.toThrow("ENOENT");
     expect(read).toHaveBeenCalledTimes(3);
