@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { withDescendants } from "../sessions/with-descendants.ts";
 import type { Database } from "../store/database.ts";
 
 const DAY_MS = 24 * 60 * 60_000;
@@ -31,17 +32,7 @@ export async function deleteConversations(
   ids: readonly string[],
 ): Promise<void> {
   for (const id of ids) {
-    database.run(
-      `DELETE FROM sessions WHERE id IN (
-        WITH RECURSIVE family (id) AS (
-          SELECT ?
-          UNION
-          SELECT sessions.id FROM family JOIN sessions ON parent_session_id = family.id
-        )
-        SELECT id FROM family
-      )`,
-      id,
-    );
+    database.run(`DELETE FROM sessions WHERE id IN ${withDescendants}`, id);
     await nextTurn();
   }
 }

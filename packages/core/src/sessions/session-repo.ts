@@ -8,6 +8,7 @@ import { type Branch, type MessagePatch, MessageTree, type NewMessage } from "./
 import { listSessions, type SessionFilter } from "./session-list.ts";
 import { type SessionRow, sessionFields, toSummary } from "./session-row.ts";
 import { searchSessionIds } from "./session-search.ts";
+import { withDescendants } from "./with-descendants.ts";
 
 /** A new session; what is left out is null or the default, and `temporary` follows the parent. */
 export type NewSession = Pick<SessionRow, "mode"> &
@@ -34,16 +35,6 @@ export interface Reaction {
   readonly emoji: string;
   readonly participants: string[];
 }
-
-/** The session with its sub-agents, side chats and tracks, and theirs. ?1 is the session. */
-const withDescendants = `(
-  WITH RECURSIVE family (id) AS (
-    SELECT ?1
-    UNION
-    SELECT sessions.id FROM family JOIN sessions ON parent_session_id = family.id
-  )
-  SELECT id FROM family
-)`;
 
 /** The store of conversations: each session's row, and its tree of messages. */
 export class SessionRepo {
