@@ -1,0 +1,22 @@
+/** Serves the desktop shell until it ends this process. */
+import { parentPort } from "node:worker_threads";
+import { createBackend } from "@velmora/core/backend/create-backend";
+import { Listeners } from "@velmora/core/listeners";
+import { channelOver } from "@velmora/protocol/channel";
+import { processLine, workerLine } from "@velmora/protocol/channel-lines";
+import type { FromBackend } from "@velmora/protocol/shell-messages";
+import { type ComputerEvents, desktopPlatform } from "./desktop-platform.ts";
+import { serveShell } from "./serve-shell.ts";
+import { ShellRequests } from "./shell-requests.ts";
+
+// Ctrl-C in a terminal reaches every process at once, but this one ends when the shell says so.
+process.on("SIGINT", () => {});
+
+const shell = channelOver(parentPort ? workerLine(parentPort) : processLine(process));
+const requests = new ShellRequests(shell);
+const computerEvents: ComputerEvents = new Listeners();
+
+const platform = desktopPlatform(shell, requests, computerEvents, process.env);
+const backend = await createBackend(platform);
+serveShell(shell, { backend, requests, computerEvents, exit: () => process.exit(0) });
+shell.post({ kind: "ready" } satisfies FromBackend);
