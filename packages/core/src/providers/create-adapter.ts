@@ -2,6 +2,7 @@ import { createClaudeCodeAdapter } from "../claude-code/claude-code-adapter.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { BlobOverlay } from "./blob-overlay.ts";
 import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
+import { createCopilotAdapter } from "./copilot/copilot-adapter.ts";
 import { withImageLimits } from "./image-limits.ts";
 import { IMAGE_POLICIES } from "./image-policies.ts";
 import { createLlamaCppAdapter } from "./llamacpp/llamacpp-adapter.ts";
@@ -11,7 +12,6 @@ import { createOllamaAdapter } from "./ollama/ollama-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
 import { createOpenAICompatibleAdapter } from "./openai-compatible/openai-compatible-adapter.ts";
 import { createSharedAdapter } from "./shared-adapter.ts";
-import { createUnavailableAdapter } from "./unavailable-adapter.ts";
 
 /** The adapter of a provider, which only sends images that the provider takes. */
 export function createAdapter(instance: ProviderInstance, deps: AdapterDeps): ModelAdapter {
@@ -42,7 +42,7 @@ function createFamilyAdapter(instance: ProviderInstance, deps: AdapterDeps): Mod
     case "chatgpt":
       return createChatGptAdapter(instance, deps);
     case "copilot":
-      return createUnavailableAdapter(instance);
+      return createCopilotAdapter(instance, deps);
     case "claude-code":
       return createClaudeCodeAdapter(instance, deps);
     case "shared":

@@ -3,6 +3,7 @@ import type { Message, MessageError, StopReason, Usage } from "@velmora/protocol
 import type { Effort, ModelInfo, PlanUsage, ProviderType } from "@velmora/protocol/models";
 import type { ClaudeCode } from "../claude-code/claude-code.ts";
 import type { PlanAccess } from "./chatgpt/chatgpt-auth.ts";
+import type { CopilotAccess } from "./copilot/copilot-auth.ts";
 
 /**
  * How the backend talks to any model. Everything that goes wrong in the exchange with a provider
@@ -134,6 +135,8 @@ export interface AdapterDeps {
   readonly log: (message: string) => void;
   /** The backend's sign-in to a ChatGPT plan, where it has one. */
   readonly chatgpt?: PlanAccess;
+  /** The backend's sign-in to a GitHub Copilot plan, where it has one. */
+  readonly copilot?: CopilotAccess;
   /** Absent where the program can't run. */
   readonly claudeCode?: Pick<ClaudeCode, "listModels" | "planUsage" | "status" | "stream">;
   /** The link to whoever shares the provider with us; null when its record is gone. */

@@ -1,10 +1,12 @@
 import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import type { ScriptedModel } from "@velmora/testkit/model-server/service";
 import { afterEach, expect, test } from "vitest";
 import { runTurn } from "../agent/run-turn.ts";
 import { outline, scriptedTurn } from "../agent/scripted-turn.ts";
 import { provider, trialDeps } from "./adapter-trial.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
+import { createCopilotAdapter } from "./copilot/copilot-adapter.ts";
 import { createMistralAdapter } from "./mistral/mistral-adapter.ts";
 import type { AdapterDeps, ModelAdapter, SharedLink } from "./model-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
@@ -18,6 +20,8 @@ const apiKey = "the-key";
 interface Service {
   readonly model: string;
   readonly adapter: (deps: AdapterDeps) => ModelAdapter;
+  /** What the service tells of its models, where that matters. */
+  readonly models?: ScriptedModel[];
 }
 
 const anthropic = (deps: AdapterDeps) =>
@@ -45,7 +49,18 @@ const services: Record<string, Service> = {
       return createChatGptAdapter(provider("chatgpt", ""), { ...deps, chatgpt });
     },
   },
+  "GitHub Copilot": {
+    model: "gpt-5.5",
+    adapter: copilot,
+    models: [{ id: "gpt-5.5", entry: { supported_endpoints: ["/responses"] } }],
+  },
 };
+
+function copilot(deps: AdapterDeps): ModelAdapter {
+  const session = { token: "t", baseUrl: "https://api.githubcopilot.com", renewAt: 0 };
+  const access = { credentials: async () => session };
+  return createCopilotAdapter(provider("copilot", ""), { ...deps, copilot: access });
+}
 
 /** With a sharer who only puts the service's own type in its place. */
 function shared(deps: AdapterDeps): ModelAdapter {
@@ -67,6 +82,7 @@ function shared(deps: AdapterDeps): ModelAdapter {
 test.each(Object.entries(services))("%s goes on after each tool", async (_, service) => {
   const thinks = (text: string) => ({ thinking: text, signature: `signed ${text}` });
   server = await startModelServer({
+    ...(service.models && { models: service.models }),
     rules: [
       { match: { use: 1 }, reply: [thinks("First"), { call: "Echo", args: { text: "one" } }] },
       { match: { use: 2 }, reply: [thinks("Then"), { call: "Echo", args: { text: "two" } }] },
