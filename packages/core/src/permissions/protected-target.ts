@@ -1,0 +1,30 @@
+import type { JudgedCall } from "./permission-decision.ts";
+
+/** Folders whose contents configure tools or the agent. */
+const PROTECTED_DIRS: ReadonlySet<string> = new Set(
+  ".git .vscode .idea .husky .cargo .devcontainer .yarn .mvn .claude .velmora".split(" "),
+);
+
+/** Files that configure shells, git, package managers, hooks or the agent. */
+const PROTECTED_FILES: ReadonlySet<string> = new Set([
+  ...[".gitconfig", ".gitmodules", ".bashrc", ".bash_profile", ".bash_login", ".bash_aliases"],
+  ...[".bash_logout", ".zshrc", ".zprofile", ".zshenv", ".zlogin", ".zlogout", ".profile"],
+  ...[".envrc", ".npmrc", ".yarnrc", ".yarnrc.yml", ".pnpmfile.cjs", "bunfig.toml"],
+  ...[".bunfig.toml", ".pre-commit-config.yaml", "lefthook.yml", "lefthook.yaml"],
+  ...[".lefthook.yml", ".lefthook.yaml", ".devcontainer.json", ".mcp.json", ".claude.json"],
+]);
+
+/** The protected folder or file that a call would change, wherever it lies. */
+export function protectedTarget({ input }: JudgedCall): string | undefined {
+  const path = input.file_path ?? input.notebook_path;
+  return typeof path === "string" ? protectedName(path) : undefined;
+}
+
+/** Some disks don't tell letter cases apart: `.GIT/hooks` may be `.git/hooks`. */
+export function protectedName(path: string): string | undefined {
+  const names = path.toLowerCase().split(/[/\\]/);
+  const file = names.pop() ?? "";
+  const folder = names.find((name) => PROTECTED_DIRS.has(name));
+  if (folder) return `${folder}/`;
+  return PROTECTED_FILES.has(file) ? file : undefined;
+}

@@ -1,0 +1,67 @@
+import { pathOps } from "../fs/path-ops.ts";
+import type { JudgedCall, PermissionContext } from "./permission-decision.ts";
+import { EDIT_TOOLS, pathInput } from "./permission-rule.ts";
+import { splitCommand } from "./split-command.ts";
+
+type RuleContext = Pick<PermissionContext, "cwd" | "projectRoot" | "flavor">;
+
+/** The rule that a permission card offers under "Always allow". */
+export function suggestRule(call: JudgedCall, context: RuleContext): string {
+  const { name, input } = call;
+  if (name.startsWith("mcp__")) return name;
+  if (name === "Bash" && typeof input.command === "string") return commandRule(input.command);
+  if (name === "WebFetch" && typeof input.url === "string") {
+    const host = URL.parse(input.url)?.hostname;
+    return host ? `WebFetch(domain:${host})` : "WebFetch";
+  }
+  const outside = pathRule(call, context);
+  if (outside) return outside;
+  if (EDIT_TOOLS.has(name)) return editRule(input, context);
+  if ((name === "Agent" || name === "Task") && typeof input.subagent_type === "string") {
+    return `Agent(${input.subagent_type})`;
+  }
+  if (name === "Skill" && typeof input.skill === "string") return `Skill(${input.skill})`;
+  return name;
+}
+
+/** Programs whose second word says what they do. */
+const WITH_SUBCOMMANDS: ReadonlySet<string> = new Set(
+  "git npm pnpm yarn bun cargo go docker kubectl gh make uv pip brew".split(" "),
+);
+
+function commandRule(command: string): string {
+  const part = splitCommand(command).parts[0] ?? command;
+  const [first = "", second] = part.trim().split(/\s+/, 2);
+  const isSubcommand = WITH_SUBCOMMANDS.has(first) && second && !second.startsWith("-");
+  return `Bash(${isSubcommand ? `${first} ${second}` : first} *)`;
+}
+
+function editRule(input: JudgedCall["input"], { cwd, projectRoot, flavor }: RuleContext): string {
+  const path = input.file_path ?? input.notebook_path;
+  if (typeof path !== "string") return "Edit";
+  const ops = pathOps(flavor);
+  const relative = ops.relative(ops.absolute(path, cwd), projectRoot ?? cwd);
+  if (relative === undefined) return "Edit";
+  const folder = relative.slice(0, Math.max(relative.lastIndexOf("/"), 0));
+  return folder === "" ? "Edit(/*)" : `Edit(/${folder}/**)`;
+}
+
+/** The rule for the folder of a path outside the project; undefined for any other call. */
+export function pathRule(
+  call: JudgedCall,
+  { cwd, projectRoot, flavor }: RuleContext,
+): string | undefined {
+  const searches = call.name === "Glob" || call.name === "Grep";
+  const isEdit = EDIT_TOOLS.has(call.name);
+  const path = pathInput(call);
+  if ((!isEdit && !searches && call.name !== "Read") || typeof path !== "string") return undefined;
+
+  const ops = pathOps(flavor);
+  const absolute = ops.absolute(path, cwd);
+  if (ops.within(absolute, projectRoot ?? cwd)) return undefined;
+  const key = ops.key(absolute).replace(/^\//, "");
+  const folder = searches ? key : key.slice(0, Math.max(key.lastIndexOf("/"), 0));
+  const isBareDrive = /^[A-Za-z]:$/.test(folder);
+  const covered = folder === "" || isBareDrive ? key : `${folder}/**`;
+  return `${isEdit ? "Edit" : "Read"}(//${covered})`;
+}
