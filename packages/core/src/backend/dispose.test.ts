@@ -1,0 +1,12 @@
+import { expect, onTestFinished, test } from "vitest";
+import { dispose } from "./dispose.ts";
+import { madeServices } from "./made-services.ts";
+
+test("what fails to end doesn't keep the rest from ending", async () => {
+  const { services, errors, end } = await madeServices();
+  onTestFinished(end);
+  services.terminals.close = () => Promise.reject(new Error("stuck"));
+  await dispose(services);
+  expect(errors).toEqual(["ending a part of the backend failed: Error: stuck"]);
+  expect(() => services.database.get("SELECT 1")).toThrow("not open");
+});
