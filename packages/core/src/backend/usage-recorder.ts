@@ -12,9 +12,9 @@ export function usageRecorder(services: Services): (entry: UsageEntry) => void {
     const { usage, userId } = entry;
     const costUsd = costIn(settings.effective, entry.model, usage);
     const { input, output, cacheRead = 0, cacheWrite = 0 } = usage;
-    // Before the row is stored: totals that are first read after it would count the request twice.
-    usageLimits.record(userId, { tokens: input + output + cacheRead + cacheWrite, costUsd });
     try {
+      // Before the row is stored: totals that are first read after it would count the request twice.
+      usageLimits.record(userId, { tokens: input + output + cacheRead + cacheWrite, costUsd });
       insert(services, entry, costUsd);
     } catch (error) {
       platform.logger.error("recording usage failed", error);
