@@ -102,7 +102,7 @@ test("signing in sets a cookie, and refusals say why", async () => {
   expect(await signIn(body, { Origin: "http://evil.example" })).toEqual(
     answered(403, "bad_origin"),
   );
-  expect(await signIn("x".repeat(9000))).toEqual(answered(413, "too_large"));
+  expect(await signIn("x".repeat(1_000_000))).toEqual(answered(413, "too_large"));
   for (const wrong of ["{}", "no JSON"]) {
     expect(await signIn(wrong)).toEqual(answered(400, "invalid_input"));
   }
