@@ -17,20 +17,20 @@ export class Prompt {
   // Reads ahead: lines that come together would otherwise be lost between two questions.
   readonly #answers = this.#lines[Symbol.asyncIterator]();
 
-  /** Null when nobody is there to answer. */
-  async ask(question: string): Promise<string | null> {
-    process.stdout.write(question);
-    const { done, value } = await this.#answers.next();
-    return done ? null : value;
+  constructor() {
+    // While it reads from a terminal, Ctrl-C only reaches it as a key.
+    this.#lines.on("SIGINT", () => process.kill(process.pid, "SIGINT"));
   }
 
-  /** What is typed isn't shown. */
-  async askHidden(question: string): Promise<string | null> {
-    this.#isHidden = true;
-    const answer = await this.ask(question);
+  /** Null when nobody is there to answer. */
+  async ask(question: string, { hidden = false } = {}): Promise<string | null> {
+    this.#lines.setPrompt(question);
+    this.#lines.prompt();
+    this.#isHidden = hidden;
+    const { done, value } = await this.#answers.next();
     this.#isHidden = false;
-    process.stdout.write("\n");
-    return answer;
+    if (hidden) process.stdout.write("\n");
+    return done ? null : value;
   }
 
   close(): void {

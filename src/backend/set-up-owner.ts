@@ -12,7 +12,7 @@ export async function setUpOwner(window: RpcClientInterface<AppContract>): Promi
     if (share.enabled && share.passwordSet) return share;
     if (share.passwordSet) return await window.call("network.set", { enabled: true });
     const password = await valid(Password, () =>
-      prompt.askHidden("Choose a password for your browser: "),
+      prompt.ask("Choose a password for your browser: ", { hidden: true }),
     );
     return await window.call("network.set", { enabled: true, password });
   } finally {
