@@ -27,6 +27,7 @@ export const models: Area = {
 
 function build(services: Services): ModelServices {
   const { platform, database, settings, secrets, blobs, accounts, broadcasts } = services;
+  const { chatGpt, copilot, claudeCode } = services;
   const { env, logger } = platform;
   const inspector = new RequestInspector(() => settings.effective.developer.inspector);
   inspector.onRequest((request) => broadcasts.emitWhere(isAdmin, "developer.request", request));
@@ -43,6 +44,9 @@ function build(services: Services): ModelServices {
       fetch: inspector.wrap(platform.fetch ?? plainHttpFetch(fetch, { idleMs })),
       readBlob: (sha256) => blobs.read(sha256),
       log: logger.info,
+      chatgpt: chatGpt,
+      copilot,
+      claudeCode,
     },
     personal: platform.surface === "web" ? personalAccess(services, personalProviders) : undefined,
     isAdmin: (userId) => accounts.list().some(({ id, role }) => id === userId && role === "admin"),

@@ -1,26 +1,38 @@
+import { join } from "node:path";
+import { ClaudeCode } from "../../claude-code/claude-code.ts";
+import { ChatGptAuth } from "../../providers/chatgpt/chatgpt-auth.ts";
+import { CopilotAuth } from "../../providers/copilot/copilot-auth.ts";
 import type { Area } from "../area.ts";
+import type { Services } from "../services.ts";
 
+/** The sign-ins to subscriptions whose models the backend may use. */
 export interface PlanServices {
-  readonly chatGpt: PlanSignIn;
-  readonly copilot: PlanSignIn;
+  readonly chatGpt: ChatGptAuth;
+  readonly copilot: CopilotAuth;
   readonly claudeCode: ClaudeCode;
 }
 
-/** The backend's sign-in to a subscription whose models it may use. */
-export interface PlanSignIn {
-  signOut(): Promise<void>;
+export const plans: Area = { build };
+
+function build({ platform, fetch, secrets, blobs }: Services): PlanServices {
+  const { surface, dataDir, env, logger } = platform;
+  return {
+    chatGpt: new ChatGptAuth({ fetch, secrets, port: portFrom(env.VELMORA_CHATGPT_CALLBACK_PORT) }),
+    copilot: new CopilotAuth({ fetch, secrets }),
+    claudeCode: new ClaudeCode({
+      dir: join(dataDir, "claude-code"),
+      // Unlike all others, its downloads keep to this client when the host brings its own.
+      fetch: globalThis.fetch,
+      env,
+      desktop: surface === "desktop",
+      readBlob: (sha256) => blobs.read(sha256),
+      log: logger.info,
+    }),
+  };
 }
 
-/** The command-line tool that runs the models of a Claude plan. */
-export interface ClaudeCode {
-  /** Null: the one sign-in of a desktop's own backend. */
-  signOut(userId: string | null): Promise<void>;
+/** Undefined for a text that names no port. */
+function portFrom(text = ""): number | undefined {
+  const port = Number(text);
+  return text !== "" && port >= 0 ? port : undefined;
 }
-
-export const plans: Area = {
-  build: (): PlanServices => ({
-    chatGpt: { signOut: async () => {} },
-    copilot: { signOut: async () => {} },
-    claudeCode: { signOut: async () => {} },
-  }),
-};

@@ -1,3 +1,4 @@
+import { modelOp } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 import { modelsFor } from "../shown-to.ts";
@@ -8,6 +9,6 @@ export const modelHandlers: HandlerFamily = ({ providers }) => ({
     providers.recheck({ soon: true }).catch(() => {});
     return modelsFor(context.connection, await providers.listModels(me(context).id));
   },
-  "models.probeTools": ({ ref }) => providers.probeTools(ref),
-  "models.calculate": ({ ref }) => providers.calculate(ref),
+  "models.probeTools": ({ ref }) => modelOp(() => providers.probeTools(ref)),
+  "models.calculate": ({ ref }) => modelOp(() => providers.calculate(ref)),
 });

@@ -64,21 +64,37 @@ test("signing out of a plan and of a lent provider comes with removing it", asyn
   const types = ["chatgpt", "copilot", "claude-code", "shared"] as const;
   const value = types.map((type) => ({ ...provider, id: type, type, name: type }));
   await ada.call("settings.set", { path: ["providers"], value });
-  await services.secrets.set({
-    id: "shared-provider-shared",
-    label: "",
-    kind: "token",
-    value: "x",
-  });
-  const { chatGpt, copilot, claudeCode, providerSharing } = services;
-  const ends = [
-    vi.spyOn(chatGpt, "signOut"),
-    vi.spyOn(copilot, "signOut"),
-    vi.spyOn(claudeCode, "signOut"),
-    vi.spyOn(providerSharing, "forgetLink"),
-  ];
+  const signIns = ["chatgpt-oauth", "copilot-oauth", "shared-provider-shared"];
+  for (const id of signIns) {
+    await services.secrets.set({ id, label: "", kind: "token", value: "x" });
+  }
+  const signOut = vi.spyOn(services.claudeCode, "signOut");
+  const forgetLink = vi.spyOn(services.providerSharing, "forgetLink");
   for (const id of types) await ada.call("providers.remove", { id });
-  for (const end of ends) expect(end).toHaveBeenCalledOnce();
-  expect(services.secrets.has("shared-provider-shared")).toBe(false);
+  expect(signOut).toHaveBeenCalledExactlyOnceWith(null);
+  expect(forgetLink).toHaveBeenCalledOnce();
+  expect(signIns.filter((id) => services.secrets.has(id))).toEqual([]);
   expect(await ada.call("providers.status", {})).toEqual([]);
+});
+
+test("an admin learns why a provider or a model is refused", async () => {
+  const { person } = await trialBackend();
+  const ada = await person("ada");
+  const code = "invalid_request";
+  const gone = ada.call("models.calculate", { ref: "none/at-all" });
+  await expect(gone).rejects.toMatchObject({
+    message: "none/at-all isn't available.",
+    data: { code },
+  });
+  const unknown = ada.call("models.probeTools", { ref: "none/at-all" });
+  await expect(unknown).rejects.toMatchObject({
+    message: "The provider for none/at-all is not configured.",
+    data: { code },
+  });
+  const draft = { type: "ollama", name: "Mine", baseUrl: "http://127.0.0.1:9" } as const;
+  const personal = ada.call("providers.save", { ...draft, id: "u-abcdefghij" });
+  await expect(personal).rejects.toMatchObject({
+    message: `"u-abcdefghij" can't be a provider id: choose another.`,
+    data: { code },
+  });
 });

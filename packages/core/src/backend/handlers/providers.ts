@@ -1,5 +1,6 @@
 import type { ProviderType } from "@velmora/protocol/models";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { modelOp } from "../error-wrappers.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 import type { Services } from "../services.ts";
 
@@ -24,7 +25,7 @@ export const providerHandlers: HandlerFamily = (services) => {
       if (NEED_KEY.has(type) && !apiKey && !apiKeyFromEnv && !saved?.apiKey) {
         throw appError("missing_key", `${name} needs an API key.`);
       }
-      return providers.save(draft);
+      return modelOp(() => providers.save(draft));
     },
 
     "providers.remove": async ({ id }) => {
