@@ -1,5 +1,6 @@
 import { cutText } from "../cut-text.ts";
 import { isPlainObject } from "../json-path.ts";
+import { parseJson } from "../providers/loose-values.ts";
 import type { JsonSchema } from "../providers/model-adapter.ts";
 
 /** Texts that may be this short are labels, which lose nothing by a cut. */
@@ -67,15 +68,6 @@ function parsed(value: unknown, { type }: JsonSchema): unknown {
   const meant = parseJson(value);
   const fits = type === "array" ? Array.isArray(meant) : isPlainObject(meant);
   return fits ? meant : value;
-}
-
-/** The JSON value of a text, or undefined when it is none. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 const schemasIn = (properties: unknown): ReadonlyMap<string, JsonSchema> =>

@@ -1,8 +1,8 @@
 import type { Part, ToolCallPart } from "@velmora/protocol/messages";
 import { isPlainObject } from "../json-path.ts";
+import { parseJson } from "../providers/loose-values.ts";
 import { newCallId } from "../providers/tool-arguments.ts";
 import type { DescribedTool } from "../tools/agent-tool.ts";
-import { parseJson } from "./repair-input.ts";
 import { inputProblems } from "./tool-input.ts";
 
 /** A tool's name, perhaps with a label in brackets, and an object; perhaps all in a code fence. */
