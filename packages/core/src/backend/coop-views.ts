@@ -7,8 +7,8 @@ import type { OwnView } from "./areas/coop.ts";
 import { isOf } from "./connection.ts";
 import { me } from "./handler-checks.ts";
 import type { CallContext } from "./handler-family.ts";
+import { noConversation } from "./no-conversation.ts";
 import type { Services } from "./services.ts";
-import { noConversation } from "./session-access.ts";
 
 export async function coopView(
   services: Services,

@@ -1,7 +1,7 @@
 import type { SessionRow } from "../sessions/session-row.ts";
 import type { CallContext } from "./handler-family.ts";
+import { noConversation } from "./no-conversation.ts";
 import type { Services } from "./services.ts";
-import { noConversation } from "./session-access.ts";
 
 /** The caller's own conversation with what only its owner may know of it. */
 export async function ownSession(

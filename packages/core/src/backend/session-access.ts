@@ -1,11 +1,12 @@
 import type { SessionSummary } from "@velmora/protocol/domain";
-import { appError, type RpcError } from "@velmora/protocol/rpc/jsonrpc";
+import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { CoopParticipant } from "../agent/ports.ts";
 import { coopAllows } from "../coop/rules.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
 import { type Connection, isOf } from "./connection.ts";
 import { coopView } from "./coop-views.ts";
 import type { CallContext } from "./handler-family.ts";
+import { noConversation } from "./no-conversation.ts";
 import type { Services } from "./services.ts";
 
 export interface SessionView {
@@ -96,8 +97,4 @@ export class SessionAccess {
     if (!summary) throw noConversation();
     return summary;
   }
-}
-
-export function noConversation(): RpcError {
-  return appError("not_found", "That conversation no longer exists.");
 }

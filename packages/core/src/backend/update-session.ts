@@ -7,8 +7,8 @@ import type { SessionOverrides, SessionRow } from "../sessions/session-row.ts";
 import { coopView, updateOwnView } from "./coop-views.ts";
 import { me, projectOrThrow, refuseHiddenModel } from "./handler-checks.ts";
 import type { CallContext } from "./handler-family.ts";
+import { noConversation } from "./no-conversation.ts";
 import type { Services } from "./services.ts";
-import { noConversation } from "./session-access.ts";
 
 type Change = HandlerInput<AppContract, "sessions.update">;
 
