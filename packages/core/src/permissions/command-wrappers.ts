@@ -26,10 +26,11 @@ const WRAPPERS: Readonly<Record<string, Wrapper>> = {
   setsid: { valued: "", inner: "same" },
   builtin: { valued: "", inner: "same" },
   coproc: { valued: "", inner: "same" },
-  // Zsh only, the dash included.
+  // Zsh only.
   noglob: { valued: "", inner: "same" },
   nocorrect: { valued: "", inner: "same" },
   "-": { valued: "", inner: "same" },
+  repeat: { valued: "", positional: 1, inner: "same" },
   sudo: {
     valued:
       "-u -g -C -D -h -p -r -R -t -T -U --user --group --close-from --chdir --host --prompt " +

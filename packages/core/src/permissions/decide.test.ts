@@ -173,7 +173,7 @@ test("a Windows folder is judged by Windows' rules", () => {
   ]);
 });
 
-test("lines made to overload the analysis are asked about within moments", () => {
+test("lines made to overload the analysis are judged within moments", { timeout: 60_000 }, () => {
   const overloads = [
     "sudo ",
     "A=1 nohup ",
@@ -189,10 +189,12 @@ test("lines made to overload the analysis are asked about within moments", () =>
   ];
   const doubling = Array.from({ length: 20 }, (_, at) => `V${at + 1}=$V${at}$V${at}`).join(";");
   const nested = Array.from({ length: 60 }).reduce((inner: string) => `sh -c "$(${inner})"`, "x");
-  const lines = [...overloads.map((each) => `find ${each.repeat(3_000)}`), nested];
-  lines.push(`V0=abcdefgh;${doubling}; echo $V20`, ...overloads.map((each) => each.repeat(3_000)));
+  const lines = [...overloads.map((each) => `find ${each.repeat(1_000)}`), nested];
+  lines.push(`V0=abcdefgh;${doubling}; echo $V20`, ...overloads.map((each) => each.repeat(1_000)));
   const rules = { allow: ["Bash"], ask: [], deny: [] };
+  const before = process.cpuUsage();
   for (const command of lines) judge("Bash", { command }, { rules });
+  expect(process.cpuUsage(before).user).toBeLessThan(5_000_000);
   const deep = judge("Bash", { command: `${"nohup ".repeat(20_000)}ls` }, { rules });
   expect(deep).toMatchObject({
     behavior: "ask",

@@ -6,6 +6,7 @@ export const HERE_DOCUMENT = "a here-document";
 export const PARENTHESES = "parentheses inside a command";
 export const CASE_STATEMENT = "a case statement";
 export const FUNCTION_DEFINITION = "a function definition";
+export const ALIAS_DEFINITION = "an alias definition";
 export const VARIABLE_COMMAND = "a command name that comes from a variable";
 export const GNU_PARALLEL = "GNU parallel, which builds the commands it runs";
 export const SHELL_INPUT = "a shell reading commands from its input";

@@ -2,6 +2,7 @@ import { type PathOps, pathOps } from "../fs/path-ops.ts";
 import { type CommandPattern, commandMatches, commandPattern } from "./command-pattern.ts";
 import { globMatches } from "./glob-matches.ts";
 import type { JudgedCall, PermissionContext } from "./permission-decision.ts";
+import { trimBlanks } from "./simple-commands.ts";
 
 /** A rule such as `Bash(npm test *)`. */
 export interface PermissionRule {
@@ -82,7 +83,7 @@ export function ruleMatches(
       return (
         !!command &&
         typeof input.command === "string" &&
-        commandMatches(command, input.command.trim())
+        commandMatches(command, trimBlanks(input.command))
       );
     case "Read":
     case "Edit": {

@@ -52,8 +52,8 @@ export class FolderWalk {
     this.#here = begin;
   }
 
-  enter({ text, chained, opens }: TopLevelCommand): ShellFolders {
-    if (!chained) this.#here = either(this.#here, this.#otherwise);
+  enter({ text, after, opens }: TopLevelCommand): ShellFolders {
+    if (after !== "success") this.#here = either(this.#here, this.#otherwise);
     this.#isGrouped ||= /^(?:[{!]|if|while|until|for|select|case|repeat)(?=\s|$)/.test(text);
     for (let count = 0; count < opens; count++) {
       this.#outside.push({ here: this.#here, otherwise: this.#otherwise });
@@ -65,7 +65,8 @@ export class FolderWalk {
   leave(command: TopLevelCommand, next: TopLevelCommand | undefined, moved?: ShellFolders): void {
     if (moved !== undefined) {
       const isPlain = /^[(\s]*cd\s/.test(command.text) && !this.#isGrouped;
-      const isAlone = !command.piped && !next?.piped;
+      // After `||` it may not have run, and what follows runs all the same.
+      const isAlone = !command.piped && !next?.piped && command.after !== "failure";
       this.#otherwise = either(this.#otherwise, this.#here);
       this.#here = isPlain && isAlone ? moved : either(this.#here, moved);
     }

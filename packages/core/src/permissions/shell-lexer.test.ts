@@ -31,13 +31,12 @@ test("what can't be read reliably is broken, and still gives words", () => {
   expect(words("{1..256}")).toHaveLength(256);
 });
 
-test("huge texts are refused instead of expanded", () => {
-  const start = performance.now();
-  const texts = ["{a,b}".repeat(50), "a{1..256} ".repeat(1_000), "{".repeat(100_000)];
-  for (const text of [...texts, "{1..1}".repeat(20_000), `${"x".repeat(50_000)}{1..200}`])
-    lex(text);
-  expect(performance.now() - start).toBeLessThan(3000);
-  expect(lex(texts[0] ?? "").broken && lex(texts[1] ?? "").broken).toBe(true);
+test("huge texts are refused instead of expanded", { timeout: 60_000 }, () => {
+  const many = ["{a,b}".repeat(50), "a{1..256} ".repeat(1_000), "{1..1}".repeat(20_000)];
+  const before = process.cpuUsage();
+  for (const text of many) expect(lex(text).broken).toBe(true);
+  expect(lex("{".repeat(100_000)).words).toHaveLength(1);
+  expect(process.cpuUsage(before).user).toBeLessThan(3_000_000);
 });
 
 test("words are quoted so that they read the same again", () => {

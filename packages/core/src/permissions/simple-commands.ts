@@ -21,8 +21,8 @@ export interface TopLevelCommand {
   readonly text: string;
   /** It reads the output of the command before it. */
   readonly piped: boolean;
-  /** It runs only when the command before it succeeded. */
-  readonly chained: boolean;
+  /** How the one before it has to end for it to run. */
+  readonly after: "success" | "failure" | "either";
   /** How many subshells begin with it, and how many end. */
   readonly opens: number;
   readonly closes: number;
@@ -75,14 +75,13 @@ class CommandCutter {
   /** The character just read, when it was a plain one. */
   #last = "";
   #wordStarts = true;
-  /** A word that isn't reserved was read. */
-  #begun = false;
-  #isCase = false;
+  /** The first word that isn't reserved; undefined before it. */
+  #name: string | undefined;
   #opens = 0;
   #closes = 0;
   #bodies: string[] = [];
   #piped = false;
-  #chained = false;
+  #after: TopLevelCommand["after"] = "either";
 
   #subshells = 0;
   #arrays = 0;
@@ -141,11 +140,12 @@ class CommandCutter {
         return;
       case "|":
         if (this.#last === ">") this.#copy(1);
-        else this.#readOperator(next === "|" || next === "&" ? 2 : 1, next !== "|", false);
+        else if (next === "|") this.#readOperator(2, { after: "failure" });
+        else this.#readOperator(next === "&" ? 2 : 1, { piped: true });
         return;
       case "&":
         if (this.#last === ">" || this.#last === "<") this.#copy(1);
-        else if (next === "&") this.#readOperator(2, false, true);
+        else if (next === "&") this.#readOperator(2, { after: "success" });
         else this.#readAmpersand();
         return;
       default:
@@ -161,14 +161,20 @@ class CommandCutter {
     // No other white space separates words: a comment would begin too early and hide a command.
     this.#last = text.at(-1) ?? "";
     this.#wordStarts = " \t()<>".includes(this.#last);
-    if (text === " " || text === "\t") {
-      if (!this.#begun && this.#word !== "" && !LEADING_RESERVED.has(this.#word)) {
-        this.#begun = true;
-        this.#isCase = this.#word === "case";
-      }
-      this.#word = "";
-    } else {
-      this.#word += text;
+    if (text === " " || text === "\t") this.#endWord();
+    else this.#word += text;
+  }
+
+  #endWord(): void {
+    const word = this.#word;
+    this.#word = "";
+    if (word === "" || (this.#name === undefined && LEADING_RESERVED.has(word))) return;
+    this.#name ??= word;
+    // In zsh, `if [[ … ]] { … }` needs nothing around its braces.
+    const isBrace = word === "{" || word === "}";
+    if (isBrace && this.#name !== word && this.#name !== "function") {
+      this.#note(UNREADABLE);
+      this.#endCommand();
     }
   }
 
@@ -258,22 +264,22 @@ class CommandCutter {
       this.#note(FUNCTION_DEFINITION);
       this.#copy(closingParen(this.#text, this.#at + 1) + 1 - this.#at);
       this.#endCommand();
-    } else if (!this.#begun && /^\(*$/.test(this.#word)) {
+    } else if (this.#name === undefined && /^\(*$/.test(this.#word)) {
       // Arithmetic to some shells: there, neither quotes nor `#` mean what they mean in commands.
       if (next === "(") this.#note(UNREADABLE);
       this.#opens++;
       this.#subshells++;
       this.#copy(1);
       this.#word = "";
-    } else if (!this.#begun && /^\w+\+?=$/.test(this.#word)) {
+    } else if (this.#name === undefined && /^\w+\+?=$/.test(this.#word)) {
       this.#arrays++;
       this.#copy(1);
-      this.#begun = true;
+      this.#name = "";
     } else {
       // Zsh runs commands from some of these, and `=(…)` is a process substitution there.
       const reason = this.#word === "=" ? PROCESS_SUBSTITUTION : PARENTHESES;
       this.#readSubstitution(reason, 1, closingParen);
-      if (this.#isCase) this.#endCommand();
+      if (this.#name === "case") this.#endCommand();
     }
   }
 
@@ -304,14 +310,17 @@ class CommandCutter {
     OUTPUT_TO_FILE.lastIndex = this.#at;
     const [output] = OUTPUT_TO_FILE.exec(this.#text) ?? [];
     if (output) this.#copy(output.length);
-    else this.#readOperator(1, false, false);
+    else this.#readOperator(1, {});
   }
 
-  #readOperator(length: number, piped: boolean, chained: boolean): void {
+  #readOperator(
+    length: number,
+    { piped = false, after = "either" }: Partial<TopLevelCommand>,
+  ): void {
     this.#endCommand();
     this.#at += length;
     this.#piped = piped;
-    this.#chained = chained;
+    this.#after = after;
   }
 
   #skipComment(): void {
@@ -334,14 +343,14 @@ class CommandCutter {
       this.#parts.push({
         text,
         piped: this.#piped,
-        chained: this.#chained,
+        after: this.#after,
         opens: this.#opens,
         closes: this.#closes,
         bodies: this.#bodies,
       });
       // An operator at a line's end is for the command on the next line.
       this.#piped = false;
-      this.#chained = false;
+      this.#after = "either";
       this.#opens = 0;
       this.#closes = 0;
       this.#bodies = [];
@@ -350,8 +359,7 @@ class CommandCutter {
     this.#word = "";
     this.#last = "";
     this.#wordStarts = true;
-    this.#begun = false;
-    this.#isCase = false;
+    this.#name = undefined;
   }
 }
 
@@ -365,7 +373,7 @@ function isPlainExpansion(text: string, at: number, plain: RegExp): boolean {
 }
 
 /** `trim` would also take a no-break space, which belongs to the command's name. */
-function trimBlanks(text: string): string {
+export function trimBlanks(text: string): string {
   let start = 0;
   let end = text.length;
   while (start < end && " \t\n".includes(text[start] ?? "")) start++;

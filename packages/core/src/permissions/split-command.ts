@@ -1,6 +1,7 @@
 import { type Unwrapped, unwrap } from "./command-wrappers.ts";
 import { gitSubcommand } from "./git-subcommand.ts";
 import {
+  ALIAS_DEFINITION,
   CASE_STATEMENT,
   COMMAND_SUBSTITUTION,
   FUNCTION_DEFINITION,
@@ -67,7 +68,7 @@ const DECLARATIONS: ReadonlySet<string> = new Set(
 );
 /** They evaluate `name[…]`, substitutions in it included, even when it was quoted. */
 const EVALUATE_INDEXES: ReadonlySet<string> = new Set(
-  "printf test [ [[ read unset let declare typeset local export readonly".split(" "),
+  "printf test [ [[ read unset let declare typeset local export readonly integer float".split(" "),
 );
 
 const MAX_DEPTH = 40;
@@ -262,6 +263,15 @@ class Splitter {
       case ".":
         this.#note(runsUnseenCode(name));
         return NOTHING;
+      case "alias":
+        if (texts.some((text) => text.includes("="))) this.#note(ALIAS_DEFINITION);
+        return NOTHING;
+      case "[[": {
+        // Zsh takes a command right behind the condition of an `if`.
+        const end = texts.indexOf("]]");
+        const behind = end === -1 ? [] : args.slice(end + 1);
+        return this.#separately(behind, redirections, place);
+      }
       case "trap":
         return this.#scriptApart(texts[0] ?? "", place);
       case "find":
