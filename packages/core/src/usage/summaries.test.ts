@@ -48,9 +48,11 @@ const session = (id: string, row: Record<string, SqlValue> = {}) =>
 const said = (session_id: string, created_at: number, row: Record<string, SqlValue> = {}) =>
   insert("messages", { id: newId(), session_id, role: "user", parts: "[]", created_at, ...row });
 
-test("usage is told by the caller's own days, and by model and mode", () => {
-  const usage = (days: number, userId: string | null = "ada") =>
-    UsageRow.array().parse(usageSummary(database, { userId, days, timezoneOffset: newYork, now }));
+test("usage is told by the caller's own days, and by model and mode", async () => {
+  const usage = async (days: number, userId: string | null = "ada") =>
+    UsageRow.array().parse(
+      await usageSummary(database, { userId, days, timezoneOffset: newYork, now }),
+    );
   const midnight = Date.UTC(2026, 2, 9, 5);
   used(midnight - 1);
   used(midnight, { tokens_per_second: 10 });
@@ -59,7 +61,7 @@ test("usage is told by the caller's own days, and by model and mode", () => {
   used(now, { model_id: "flux", images: 2, cost_usd: 0.25, cost_estimated: 1 });
   used(now, { user_id: null });
 
-  const today = usage(1);
+  const today = await usage(1);
   expect(today.map(({ day, modelId, mode }) => [day, modelId, mode])).toEqual([
     ["2026-03-09", "flux", "chat"],
     ["2026-03-09", "m", "chat"],
@@ -77,8 +79,8 @@ test("usage is told by the caller's own days, and by model and mode", () => {
     timed: 2,
   });
   expect(today[2]).toMatchObject({ costUsd: null, unpriced: 1, tokensPerSecond: null, timed: 0 });
-  expect(usage(2).map(({ day }) => day)[0]).toBe("2026-03-08");
-  expect(usage(1, null)[1]?.requests).toBe(3);
+  expect((await usage(2))[0]?.day).toBe("2026-03-08");
+  expect((await usage(1, null))[1]?.requests).toBe(3);
 });
 
 test("a person's activity is what they said, and what was used for it", () => {
