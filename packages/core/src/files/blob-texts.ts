@@ -2,7 +2,7 @@ import { cutText } from "../cut-text.ts";
 import type { BlobStore } from "../store/blob-store.ts";
 import { EXTRACT_MAX_CHARS, type ExtractedText, extractText } from "./extract-text.ts";
 
-/** How many documents are remembered, so that their texts take some 50 MB at most. */
+/** How many documents are remembered, so that their texts take some 60 MB at most. */
 const REMEMBERED = 64;
 
 /**
