@@ -1,9 +1,12 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { chatRequest, eventsOf, provider, trialDeps } from "../providers/adapter-trial.ts";
 import { createClaudeCodeAdapter } from "./claude-code-adapter.ts";
 import { startTrial } from "./claude-code-trial.ts";
+
+// Each of many processes takes a second to start while the whole suite runs.
+vi.setConfig({ testTimeout: 60_000 });
 
 const instance = provider("claude-code", "claude-code://local");
 
@@ -45,11 +48,11 @@ test("lists the program's models, and learns how much they take", async () => {
   await eventsOf(adapter.stream(chatRequest({ model: "claude-new-1", effort: "high" })));
   expect(trial.cli.starts().at(-1)?.args).not.toContain("--effort");
   await expect
-    .poll(() => adapter.listModels(), { timeout: 10_000 })
+    .poll(() => adapter.listModels(), { timeout: 30_000 })
     .toMatchObject([opus, { ...unknown, source: "detected" }]);
   const learned = { contextWindow: 200_000, maxOutput: 32_000 };
   await expect
-    .poll(() => readFileSync(join(trial.dir, "data", "models.json"), "utf8"), { timeout: 10_000 })
+    .poll(() => readFileSync(join(trial.dir, "data", "models.json"), "utf8"), { timeout: 30_000 })
     .toBe(JSON.stringify({ "claude-new-1": learned }, null, 2));
   expect(trial.cli.starts()).toHaveLength(2);
   now += 10 * 60 * 1000;

@@ -12,6 +12,9 @@ import {
 } from "./claude-code-auth.ts";
 import { startProcess } from "./start-process.ts";
 
+// Each of many processes takes a second to start while the whole suite runs.
+vi.setConfig({ testTimeout: 60_000 });
+
 let dir: string;
 let server: ModelServer;
 let cli: ScriptedCli;
@@ -39,7 +42,7 @@ const auth = (deps: Partial<ClaudeCodeAuthDeps> = {}) =>
   });
 
 const becomes = (person: ClaudeCodeAuth, status: SignInStatus) =>
-  vi.waitFor(async () => expect(await person.status()).toEqual(status), { timeout: 10_000 });
+  vi.waitFor(async () => expect(await person.status()).toEqual(status), { timeout: 30_000 });
 
 const url = "https://claude.ai/oauth/authorize?code=true";
 const account = { email: "person@example.com", plan: "max" };

@@ -14,6 +14,9 @@ import type { ChatRequest, StreamEvent } from "../providers/model-adapter.ts";
 import { createClaudeCodeAdapter } from "./claude-code-adapter.ts";
 import { startTrial } from "./claude-code-trial.ts";
 
+// Each of many processes takes a second to start while the whole suite runs.
+vi.setConfig({ testTimeout: 60_000 });
+
 const message = (id: string, role: Message["role"], ...parts: (Part | string)[]): Message => ({
   ...says(role, ...parts),
   id,
@@ -166,7 +169,7 @@ test("gives up a run whose results never come", async () => {
 });
 
 const gone = (pid: number) =>
-  vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 10_000 });
+  vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 30_000 });
 
 test("ends the process of a reply that is cancelled, or that nobody reads on", async () => {
   await using trial = await startTrial({

@@ -10,6 +10,7 @@ import { createCopilotAdapter } from "./copilot/copilot-adapter.ts";
 import { createMistralAdapter } from "./mistral/mistral-adapter.ts";
 import type { AdapterDeps, ModelAdapter, SharedLink } from "./model-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
+import { createOpenAICompatibleAdapter } from "./openai-compatible/openai-compatible-adapter.ts";
 import { createSharedAdapter } from "./shared-adapter.ts";
 
 let server: ModelServer;
@@ -47,6 +48,16 @@ const services: Record<string, Service> = {
       const credentials = { accessToken: "token", accountId: "a", installationId: "i" };
       const chatgpt = { credentials: async () => credentials, observe: () => {} };
       return createChatGptAdapter(provider("chatgpt", ""), { ...deps, chatgpt });
+    },
+  },
+  OpenRouter: {
+    model: "anthropic/claude-sonnet-4.5",
+    adapter: (deps) => {
+      const baseUrl = "https://openrouter.ai/api/v1";
+      return createOpenAICompatibleAdapter(
+        provider("openai-compatible", baseUrl, { apiKey }),
+        deps,
+      );
     },
   },
   "GitHub Copilot": {
@@ -98,7 +109,9 @@ test.each(Object.entries(services))("%s goes on after each tool", async (_, serv
     prepare: async () => ({ messages: await repo.history(sessionId), maxOutputTokens: 8000 }),
   });
   expect(result).toMatchObject({ stopReason: "end", error: null });
-  expect((await stored()).map(outline)).toEqual([
+  // Where a service signs a reply as a whole, that comes last, with no text.
+  const outlines = (await stored()).map((message) => outline(message).replace(" thinking: ", " "));
+  expect(outlines).toEqual([
     "user text:Go on",
     "assistant thinking:First call:Echo (tool_use)",
     'tool result:{"text":"one"}',
