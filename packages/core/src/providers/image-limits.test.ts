@@ -2,6 +2,7 @@ import { createHash, randomBytes } from "node:crypto";
 import type { ImagePart, Message, Part } from "@velmora/protocol/messages";
 import sharp from "sharp";
 import { expect, test } from "vitest";
+import { says } from "./adapter-trial.ts";
 import { BlobOverlay } from "./blob-overlay.ts";
 import { MB } from "./fit-image.ts";
 import { refusesImage, withImageLimits } from "./image-limits.ts";
@@ -21,22 +22,7 @@ const readBlob = async (name: string) => blobs.get(name) ?? Promise.reject(new E
 /** Files without a readable header count only by their bytes. */
 const file = (size: number) => stored(randomBytes(size));
 
-function user(...parts: Part[]): Message {
-  return {
-    id: "0",
-    sessionId: "0",
-    parentId: null,
-    role: "user",
-    parts,
-    model: null,
-    usage: null,
-    stopReason: null,
-    error: null,
-    kind: "normal",
-    summarizesThroughId: null,
-    createdAt: 0,
-  };
-}
+const user = (...parts: Part[]) => says("user", ...parts);
 
 const end: StreamEvent = { type: "finish", reason: "end" };
 const message = "messages.3: image exceeds 5 MB maximum";

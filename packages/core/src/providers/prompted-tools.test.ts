@@ -1,5 +1,6 @@
-import type { Message, Part, Role, StopReason } from "@velmora/protocol/messages";
+import type { StopReason } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
+import { says } from "./adapter-trial.ts";
 import type { ChatRequest, ModelAdapter, StreamEvent } from "./model-adapter.ts";
 import { promptedRequest, withPromptedTools } from "./prompted-tools.ts";
 import { INVALID_TOOL_CALL } from "./tool-input-validator.ts";
@@ -99,37 +100,20 @@ test("a call without its end counts unless the reply was cut", async () => {
   expect(failed).toMatchObject({ calls: read, end: { reason: "error" } });
 });
 
-function message(role: Role, ...parts: Part[]): Message {
-  return {
-    id: "0",
-    sessionId: "0",
-    parentId: null,
-    role,
-    parts,
-    model: null,
-    usage: null,
-    stopReason: null,
-    error: null,
-    kind: "normal",
-    summarizesThroughId: null,
-    createdAt: 0,
-  };
-}
-
 test("the model reads its tools, its own calls and their results as text", () => {
   const image = { type: "image", mime: "image/png", blob: "0" } as const;
   const raw = "{name: oops";
   const messages = [
-    message("user", { type: "text", text: "Go" }),
-    message("assistant", { type: "tool_call", id: 'c"1', name: "Read", input: { path: "a.md" } }),
-    message("tool", {
+    says("user", { type: "text", text: "Go" }),
+    says("assistant", { type: "tool_call", id: 'c"1', name: "Read", input: { path: "a.md" } }),
+    says("tool", {
       type: "tool_result",
       callId: 'c"1',
       content: [{ type: "text", text: "no such file" }, image],
       isError: true,
     }),
-    message("user", { type: "text", text: "Again" }),
-    message("assistant", { type: "tool_call", id: "c2", name: INVALID_TOOL_CALL, input: { raw } }),
+    says("user", { type: "text", text: "Again" }),
+    says("assistant", { type: "tool_call", id: "c2", name: INVALID_TOOL_CALL, input: { raw } }),
   ];
   const prompted = promptedRequest(
     request({ messages, system: [{ text: "Be kind.", cache: true }] }),
