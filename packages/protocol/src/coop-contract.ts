@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { CoopSettings, CoopState, CoopTrack, ModelsChoice, Participant } from "./coop.ts";
-import { ContextUsage, RunEvent, SessionSnapshot, SessionUsage } from "./domain.ts";
+import { ContextUsage, RunEvent, SessionSnapshot, SessionUsage, TaskOutput } from "./domain.ts";
 import { ChangePreview, InteractionAnswer } from "./interactions.ts";
 import { Part } from "./messages.ts";
 import { Empty, type Events, Id, Ok, type Procedures } from "./rpc/contract-frame.ts";
@@ -125,14 +125,7 @@ export const CoopContract = {
     "artifacts.list": { input: Empty, output: z.array(ArtifactSummary) },
     "tasks.output": {
       input: z.object({ taskId: z.string().min(1).max(200), since: z.int().min(0) }),
-      output: z.object({
-        output: z.string(),
-        /** Where the next read begins. */
-        offset: z.int(),
-        truncated: z.boolean(),
-        running: z.boolean(),
-        exitCode: z.int().nullable(),
-      }),
+      output: TaskOutput,
     },
     "blob.get": {
       input: z.object({ sha256: z.string().regex(/^[0-9a-f]{64}$/) }),

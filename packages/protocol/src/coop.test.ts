@@ -20,13 +20,13 @@ const roomId = "Room_id-0123456789abcd";
 const secret = "s".repeat(43);
 
 describe("invite links", () => {
-  test("carry the session's description, cut when read", () => {
+  test.each([{ on: "server" } as const, {}])("carry the description of a session %j", (place) => {
     const meta = {
       hostName: "Zoë 🎉".repeat(20),
       title: "Grüße?>".repeat(40),
       mode: "code",
     } as const;
-    const url = makeInviteUrl(roomId, secret, { ...meta, on: "server" });
+    const url = makeInviteUrl(roomId, secret, { ...meta, ...place });
     expect(url).toMatch(/\/join#v1\.[\w-]{22}\.[\w-]{43}\.[\w-]+$/);
     const expected = {
       roomId,
@@ -35,7 +35,7 @@ describe("invite links", () => {
         hostName: meta.hostName.slice(0, 80),
         title: meta.title.slice(0, 200),
         mode: "code",
-        on: "server",
+        ...place,
       },
     };
     expect(parseInviteFragment(`  ${url}\n`)).toStrictEqual(expected);

@@ -225,7 +225,9 @@ export function parseInviteFragment(text: string): InviteFragment | null {
 function readInviteMeta(metaText: string): InviteMeta | null {
   try {
     const value: unknown = JSON.parse(b64url.decode(metaText));
-    const { hostName, title, mode, on } = InviteMeta.extend({ on: z.unknown() }).parse(value);
+    const { hostName, title, mode, on } = InviteMeta.extend({ on: z.unknown().optional() }).parse(
+      value,
+    );
     const meta = { hostName: hostName.slice(0, 80), title: title.slice(0, 200), mode };
     return on === "server" ? { ...meta, on } : meta;
   } catch {

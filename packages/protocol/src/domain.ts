@@ -134,6 +134,16 @@ export const BackgroundTask = z.object({
 });
 export type BackgroundTask = z.infer<typeof BackgroundTask>;
 
+/** What a background command put out from some character on; `offset` is where to read on. */
+export const TaskOutput = z.object({
+  output: z.string(),
+  offset: z.int(),
+  truncated: z.boolean(),
+  running: z.boolean(),
+  exitCode: z.int().nullable(),
+});
+export type TaskOutput = z.infer<typeof TaskOutput>;
+
 export const Tokens = z.int().min(0);
 export type Tokens = z.infer<typeof Tokens>;
 

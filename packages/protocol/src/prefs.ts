@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { DictationLanguage } from "./dictation.ts";
 import { TemporaryMode } from "./domain.ts";
 import { PersonalConnector } from "./mcp.ts";
 import { Personality } from "./personality.ts";
@@ -142,10 +143,7 @@ export const UserPrefs = z.object({
   connectors: z.array(PersonalConnector).max(50).default([]),
   dictation: z
     .object({
-      language: z
-        .string()
-        .regex(/^(?:auto|[a-z]{2})$/)
-        .default("auto"),
+      language: DictationLanguage.default("auto"),
       /** Holding the microphone button records until it is let go; a click toggles either way. */
       holdToRecord: z.boolean().default(true),
     })

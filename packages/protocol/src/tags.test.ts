@@ -43,7 +43,8 @@ test.each([
   ["a long attribute name", `<env ${"a".repeat(50_000)}${" ".repeat(50_000)}`],
   ["many brackets", "<env ".repeat(20_000)],
 ])("%s take no time to speak of", (_, text) => {
-  const start = performance.now();
+  // The processor's time, which other work on the computer doesn't lengthen.
+  const start = process.threadCpuUsage();
   escapeTags(text);
-  expect(performance.now() - start).toBeLessThan(100);
+  expect(process.threadCpuUsage(start).user).toBeLessThan(100_000);
 });

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { CoopSettingsPatch, CoopState, CoopTrack, ModelsChoice } from "../../coop.ts";
+import { WorkspaceDiff } from "../../workspace-view.ts";
 import { Empty, Ok, type Procedures } from "../contract-frame.ts";
 
 const InSession = z.object({ sessionId: z.string() });
@@ -57,10 +58,7 @@ export const coopProcedures = {
     output: CoopTrack,
   },
   "coop.tracks": { input: InSession, output: z.array(CoopTrack) },
-  "coop.trackDiff": {
-    input: InTrack,
-    output: z.object({ diff: z.string(), truncated: z.boolean(), base: z.string().nullable() }),
-  },
+  "coop.trackDiff": { input: InTrack, output: WorkspaceDiff },
   "coop.mergeTrack": { input: InTrack, output: CoopTrack },
   "coop.closeTrack": { input: InTrack, output: Ok },
 

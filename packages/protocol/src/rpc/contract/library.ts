@@ -7,6 +7,7 @@ import {
   DecisionStatus,
 } from "../../decisions.ts";
 import { DictationAudio, DictationId, DictationStart, DictationStatus } from "../../dictation.ts";
+import { TaskOutput } from "../../domain.ts";
 import { LOOP_MAX_INTERVAL_MS } from "../../loops.ts";
 import {
   ARTIFACT_STATE_MAX,
@@ -30,17 +31,7 @@ const OneDictation = z.object({ id: DictationId });
 
 /** What people keep (files, projects, artifacts, memory) and the services around a conversation. */
 export const libraryProcedures = {
-  /** A background command's output from character `since` on; `offset` is where to read on. */
-  "tasks.output": {
-    input: BackgroundTask.extend({ since: z.int().min(0) }),
-    output: z.object({
-      output: z.string(),
-      offset: z.int(),
-      truncated: z.boolean(),
-      running: z.boolean(),
-      exitCode: z.int().nullable(),
-    }),
-  },
+  "tasks.output": { input: BackgroundTask.extend({ since: z.int().min(0) }), output: TaskOutput },
   "tasks.stop": { input: BackgroundTask, output: Ok },
   /** Takes the tasks that have ended off the session's list. */
   "tasks.clear": { input: InSession, output: Ok },

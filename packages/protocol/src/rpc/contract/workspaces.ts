@@ -1,5 +1,11 @@
 import { z } from "zod";
-import { DiffCompare, GitStatus, WorkspaceEntry, WorkspaceFile } from "../../workspace-view.ts";
+import {
+  DiffCompare,
+  GitStatus,
+  WorkspaceDiff,
+  WorkspaceEntry,
+  WorkspaceFile,
+} from "../../workspace-view.ts";
 import { WorkspaceSummary } from "../../workspaces.ts";
 import { Empty, Id, Ok, type Procedures, SearchStatus, TerminalSize } from "../contract-frame.ts";
 import { gitProcedures } from "./git.ts";
@@ -54,7 +60,7 @@ export const workspacesProcedures = {
       /** Whose changes to show, for the comparison `session`. */
       sessionId: z.string().optional(),
     }),
-    output: z.object({ diff: z.string(), truncated: z.boolean(), base: z.string().nullable() }),
+    output: WorkspaceDiff,
   },
   /** Finds lines that hold the text as typed; it is no pattern. */
   "workspaces.grep": {
