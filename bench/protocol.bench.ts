@@ -12,27 +12,35 @@ const importEverything = globSync("**/*.ts", { cwd: source })
   .join("\n");
 
 /** Milliseconds that a fresh Node.js process takes to run the script and end. */
-function lifetime(script: string): number {
+function lifetime(script: string, flags: readonly string[]): number {
   const start = performance.now();
-  const { status, stderr } = spawnSync(process.execPath, ["--input-type=module", "-e", script]);
+  const args = [...flags, "--input-type=module", "-e", script];
+  const { status, stderr } = spawnSync(process.execPath, args);
   if (status !== 0) throw new Error(`The started process failed: ${stderr}`);
   return performance.now() - start;
 }
 
+/** How much longer a start takes that imports everything. */
+async function importTime(flags: readonly string[] = []) {
+  // The fastest of several runs counts: other work on the computer only ever adds time.
+  let bare = Number.POSITIVE_INFINITY;
+  let loaded = Number.POSITIVE_INFINITY;
+  for (let run = 0; run < 10; run++) {
+    bare = Math.min(bare, lifetime("", flags));
+    loaded = Math.min(loaded, lifetime(importEverything, flags));
+  }
+  return { value: loaded - bare, ratio: loaded / bare };
+}
+
+const figure = { unit: "ms more than a bare start", better: "lower" } as const;
+
 export const figures: readonly Figure[] = [
+  { ...figure, name: "protocol import", measure: () => importTime() },
   {
-    name: "protocol import",
-    unit: "ms more than a bare start",
-    better: "lower",
-    async measure() {
-      // The fastest of several runs counts: other work on the computer only ever adds time.
-      let bare = Number.POSITIVE_INFINITY;
-      let loaded = Number.POSITIVE_INFINITY;
-      for (let run = 0; run < 10; run++) {
-        bare = Math.min(bare, lifetime(""));
-        loaded = Math.min(loaded, lifetime(importEverything));
-      }
-      return { value: loaded - bare, ratio: loaded / bare };
-    },
+    ...figure,
+    // As `npm start` runs the processes; the first of the runs fills the cache.
+    name: "protocol import, compiled before",
+    measure: () =>
+      importTime(["--import", new URL("../src/compile-cache.js", import.meta.url).href]),
   },
 ];
