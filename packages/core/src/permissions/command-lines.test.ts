@@ -51,7 +51,7 @@ test("the table speaks of every mode", () => {
   expect(sections.flatMap(({ lines }) => lines).length).toBeGreaterThan(150);
 });
 
-test.each(sections)("$title ($verdicts)", ({ verdicts, lines }) => {
+test.each(sections)("$title", ({ verdicts, lines }) => {
   const judged = lines.map(({ command, reason }) => ({
     command,
     verdicts: MODES.map((mode) => judge(command, { mode }).behavior),

@@ -1,6 +1,16 @@
 import { type Unwrapped, unwrap } from "./command-wrappers.ts";
 import { gitSubcommand } from "./git-subcommand.ts";
 import {
+  echoedText,
+  findActions,
+  isHereString,
+  plainName,
+  readsScriptFromInput,
+  SHELLS,
+  scriptArgument,
+  watchedScript,
+} from "./inner-scripts.ts";
+import {
   ALIAS_DEFINITION,
   CASE_STATEMENT,
   COMMAND_SUBSTITUTION,
@@ -52,16 +62,7 @@ export function splitCommand(command: string): SplitCommand {
   return { parts: [...parts], commands, allow: groups, ...(opaque ? { opaque } : {}) };
 }
 
-/** Whether a command starts a shell that takes its script from its input. */
-export function readsScriptFromInput(part: string): boolean {
-  const { command, redirections } = takeRedirections(part);
-  const [name = "", ...args] = lex(command).words;
-  return SHELLS.has(plainName(name)) && takesInput(args, redirections);
-}
-
-const SHELLS: ReadonlySet<string> = new Set("sh bash zsh dash ksh fish".split(" "));
 const CLOSERS: ReadonlySet<string> = new Set("fi done esac } ) then else do".split(" "));
-const FIND_EXEC: ReadonlySet<string> = new Set("-exec -execdir -ok -okdir".split(" "));
 const FOLDER_CHANGERS: ReadonlySet<string> = new Set("cd chdir pushd popd".split(" "));
 const DECLARATIONS: ReadonlySet<string> = new Set(
   "export declare typeset readonly local".split(" "),
@@ -105,6 +106,8 @@ class Splitter {
   readonly commands: FoundCommand[] = [];
   opaque: string | undefined;
   #textLeft = MAX_TEXT;
+  /** The line sets a variable that says where `cd` leads. */
+  #bendsCd = false;
 
   /** Reads a whole script. The texts of its substitutions are checked, and need no approval. */
   script(text: string, place: Place): Script {
@@ -206,7 +209,10 @@ class Splitter {
     if (opened !== words) return this.#command(opened, redirections, place);
 
     const nameAt = words.findIndex(({ text }) => !ASSIGNMENT.test(text));
-    if (nameAt > 0) return checked(words.slice(nameAt));
+    if (nameAt > 0) {
+      const approval = checked(words.slice(nameAt));
+      return approval.moved === undefined ? approval : { ...approval, moved: null };
+    }
     if (nameAt === -1) return NOTHING;
 
     const isPattern = /[*?[]/.test(first.text) && !/^\[\[?$/.test(first.text);
@@ -230,8 +236,8 @@ class Splitter {
     const texts = args.map(({ text }) => text);
     if (EVALUATE_INDEXES.has(name) && texts.some(runsInIndex)) this.#note(COMMAND_SUBSTITUTION);
     if (FOLDER_CHANGERS.has(name)) {
-      const moved = name === "popd" ? null : foldersAfterCd(args, place.folders);
-      return { ...NOTHING, moved };
+      const isKnown = name !== "popd" && !this.#bendsCd;
+      return { ...NOTHING, moved: isKnown ? foldersAfterCd(args, place.folders) : null };
     }
     const unwrapped = unwrap(name, args);
     if (unwrapped) return this.#wrapped(unwrapped, redirections, place);
@@ -270,7 +276,7 @@ class Splitter {
         // Zsh takes a command right behind the condition of an `if`.
         const end = texts.indexOf("]]");
         const behind = end === -1 ? [] : args.slice(end + 1);
-        return this.#separately(behind, redirections, place);
+        return behind.length > 0 ? this.#separately(behind, redirections, place) : NOTHING;
       }
       case "trap":
         return this.#scriptApart(texts[0] ?? "", place);
@@ -311,7 +317,7 @@ class Splitter {
   #shell(args: readonly string[], redirections: readonly Redirection[], place: Place): Approval {
     const script = scriptArgument(args);
     if (script !== undefined) return this.#scriptApart(script, place);
-    if (!takesInput(args, redirections)) return NOTHING;
+    if (!readsScriptFromInput(args, redirections)) return NOTHING;
     this.#note(SHELL_INPUT);
     const texts = redirections.filter(isHereString).map(({ target }) => target);
     if (place.input !== undefined) texts.push(place.input);
@@ -327,6 +333,7 @@ class Splitter {
     const set = DECLARATIONS.has(words[0] ?? "") ? words.slice(1) : words;
     if (set.length > 0 && set.every((word) => ASSIGNMENT.test(word) || /^-\w+$/.test(word))) {
       for (const word of set) {
+        this.#bendsCd ||= /^(?:CDPATH|HOME)=/.test(word);
         const border = word.indexOf("=");
         if (border > 0) variables.set(word.slice(0, border), word.slice(border + 1));
       }
@@ -352,15 +359,6 @@ class Splitter {
 function commandText(words: readonly ShellWord[], redirections: readonly Redirection[]): string {
   const command = shellJoin(words.map(({ text }) => text));
   return [command, ...redirections.map(({ text }) => text)].filter((text) => text !== "").join(" ");
-}
-
-/** The name behind a path. Some systems find `RM` and `rm.exe` too, and zsh `=rm`. */
-function plainName(word: string): string {
-  const name = word.slice(Math.max(word.lastIndexOf("/"), word.lastIndexOf("\\")) + 1);
-  return name
-    .toLowerCase()
-    .replace(/\.exe$/, "")
-    .replace(/^=/, "");
 }
 
 /** The command behind words and parentheses that open a compound. */
@@ -392,61 +390,4 @@ function withoutClosingParens(words: readonly ShellWord[]): readonly ShellWord[]
 function runsInIndex(word: string): boolean {
   const index = word.indexOf("[");
   return index !== -1 && holdsSubstitution(word.slice(index + 1));
-}
-
-/** What an `echo` prints, for the shell that reads it. */
-function echoedText(text: string): string | undefined {
-  const [name = "", ...args] = lex(takeRedirections(text).command).words;
-  if (name !== "echo" && name !== "printf") return undefined;
-  return args.filter((word) => !/^-[neE]+$/.test(word)).join(" ");
-}
-
-/** The script that a shell is given with `-c`, which other options may follow. */
-function scriptArgument(args: readonly string[]): string | undefined {
-  const option = args.findIndex((word) => /^-[A-Za-z]*c[A-Za-z]*$/.test(word));
-  if (option === -1) return undefined;
-  let at = option + 1;
-  while (/^[-+]./.test(args[at] ?? "")) {
-    const takesValue = /^[-+][A-Za-z]*[oO]$/.test(args[at] ?? "");
-    at += takesValue ? 2 : 1;
-  }
-  // In `-ceo pipefail`, the name of the shell's option comes first.
-  if (/o/.test(args[option] ?? "")) at++;
-  return args[at];
-}
-
-function takesInput(args: readonly string[], redirections: readonly Redirection[]): boolean {
-  if (redirections.some(isHereString)) return true;
-  if (args.some((word) => /^-[A-Za-z]*c[A-Za-z]*$/.test(word))) return false;
-  const isInput = /^(?:[-+].*|\/dev\/stdin|\/dev\/fd\/0|\/proc\/self\/fd\/0)$/s;
-  return args.every((word) => isInput.test(word)) || args.includes("-s");
-}
-
-const isHereString = ({ text }: Redirection) => /^\d*<<</.test(text);
-
-/** `watch` hands its words to a shell. */
-function watchedScript(args: readonly string[]): string {
-  let at = 0;
-  while (args[at]?.startsWith("-")) {
-    at += /^(?:-n|--interval|-q|--equexit)$/.test(args[at] ?? "") ? 2 : 1;
-  }
-  return args.slice(at).join(" ");
-}
-
-/** The commands that `find` runs: each up to a `;`, or to a `+` behind `{}`. */
-function findActions(args: readonly ShellWord[]): ShellWord[][] {
-  const actions: ShellWord[][] = [];
-  let action: ShellWord[] | undefined;
-  for (const [index, word] of args.entries()) {
-    const ends = word.text === ";" || (word.text === "+" && args[index - 1]?.text === "{}");
-    if (action && ends) {
-      action = undefined;
-    } else if (action) {
-      action.push(word);
-    } else if (FIND_EXEC.has(word.text)) {
-      action = [];
-      actions.push(action);
-    }
-  }
-  return actions;
 }
