@@ -46,20 +46,22 @@ export async function sendStream(
   }
 }
 
-/** Undefined when the body is longer; the rest of it is then thrown away as it comes. */
+/** Undefined when the body is longer. */
 export async function readBody(
   request: IncomingMessage,
   maxBytes: number,
 ): Promise<string | undefined> {
   const chunks: Buffer[] = [];
   let bytes = 0;
-  // Ending the stream would end the connection, and with it the answer.
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     bytes += chunk.length;
-    if (bytes > maxBytes) return undefined;
+    if (bytes > maxBytes) break;
     chunks.push(chunk);
   }
-  return Buffer.concat(chunks).toString();
+  if (bytes <= maxBytes) return Buffer.concat(chunks).toString();
+  // The next request on the connection comes after the rest, which nobody else reads.
+  request.resume();
+  return undefined;
 }
 
 function send(

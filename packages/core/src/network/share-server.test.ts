@@ -56,17 +56,21 @@ async function share(options: Partial<ShareOptions> = {}) {
   };
   onTestFinished(close);
 
-  /** Sends exactly this request, and gives the whole answer. */
-  const send = async (line: string, headers: Record<string, string> = {}, body = "") => {
+  /** Sends exactly this, and gives all that is answered until the connection ends. */
+  const exchange = async (sent: string) => {
     const socket = connect(server.port, "127.0.0.1");
-    const all = { Host: "studio", Connection: "close", ...headers };
-    const head = Object.entries(all).map(([name, value]) => `${name}: ${value}\r\n`);
-    socket.write(
-      `${line} HTTP/1.1\r\n${head.join("")}Content-Length: ${body.length}\r\n\r\n${body}`,
-    );
+    socket.write(sent);
     return text(socket);
   };
-  return { port: server.port, close, send };
+  const send = (line: string, headers: Record<string, string> = {}, body = "") =>
+    exchange(requestText(line, { Connection: "close", ...headers }, body));
+  return { port: server.port, close, exchange, send };
+}
+
+function requestText(line: string, headers: Record<string, string>, body = ""): string {
+  const all = { Host: "studio", ...headers, "Content-Length": body.length };
+  const head = Object.entries(all).map(([name, value]) => `${name}: ${value}\r\n`);
+  return `${line} HTTP/1.1\r\n${head.join("")}\r\n${body}`;
 }
 
 const answered = (status: number, ...parts: string[]) =>
@@ -96,13 +100,15 @@ test("only who names this computer as its neighbours do is answered", async () =
 });
 
 test("signing in sets a cookie, and refusals say why", async () => {
-  const { send } = await share();
+  const { exchange, send } = await share();
   const signIn = (body: string, headers = {}) => send("POST /api/auth/login", headers, body);
   const body = JSON.stringify({ username: " ADA ", password: "secret" });
   expect(await signIn(body, { Origin: "http://evil.example" })).toEqual(
     answered(403, "bad_origin"),
   );
-  expect(await signIn("x".repeat(1_000_000))).toEqual(answered(413, "too_large"));
+  const tooLong = requestText("POST /api/auth/login", {}, "x".repeat(1_000_000));
+  const next = requestText("GET /api/health", { Connection: "close" });
+  expect(await exchange(tooLong + next)).toEqual(answered(413, "too_large", "HTTP/1.1 200"));
   for (const wrong of ["{}", "no JSON"]) {
     expect(await signIn(wrong)).toEqual(answered(400, "invalid_input"));
   }
