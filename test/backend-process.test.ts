@@ -62,7 +62,7 @@ async function follow(client: Client, id: string) {
   seq = snapshot.seq;
   early.forEach(apply);
   const until = (found: (event: RunEvent) => boolean) =>
-    expect.poll(() => events.splice(0).some(found), { timeout: 10_000 }).toBe(true);
+    expect.poll(() => events.splice(0).some(found), { timeout: 30_000 }).toBe(true);
   return {
     snapshot,
     /** The run has ended and a next one may begin. */
@@ -80,7 +80,10 @@ const linesOf = ({ messages }: SessionSnapshot) =>
     return `${role}: ${text.join("")}`;
   });
 
-test("a conversation outlives the process that was killed in the middle of an answer", async () => {
+// Two starts of the whole backend take their time where all other tests run as well.
+const patient = { timeout: 90_000 };
+
+test("a conversation outlives the process that was killed in mid-answer", patient, async () => {
   const models = await startModelServer({
     rules: [
       ...quietSideRequests,
