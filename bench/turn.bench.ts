@@ -1,8 +1,12 @@
-import { contextUsage, requestSize } from "../packages/core/src/agent/context-size.ts";
-import { keepRecentScreenshots } from "../packages/core/src/agent/recent-images.ts";
-import { runTurn } from "../packages/core/src/agent/run-turn.ts";
-import { callsTool, personSays, scriptedTurn } from "../packages/core/src/agent/scripted-turn.ts";
-import { capToolResults } from "../packages/core/src/agent/shrink-history.ts";
+import { contextUsage, requestSize } from "../packages/core/src/agent/context/context-size.ts";
+import { keepRecentScreenshots } from "../packages/core/src/agent/context/recent-images.ts";
+import { capToolResults } from "../packages/core/src/agent/context/shrink-history.ts";
+import { runTurn } from "../packages/core/src/agent/turn/run-turn.ts";
+import {
+  callsTool,
+  personSays,
+  scriptedTurn,
+} from "../packages/core/src/agent/turn/scripted-turn.ts";
 import type { Figure } from "./figure.ts";
 
 const SHORT = 200;

@@ -9,7 +9,7 @@ import {
   scriptedChat,
   words,
 } from "./scripted-chat.ts";
-import { fails, says } from "./scripted-turn.ts";
+import { fails, says } from "./turn/scripted-turn.ts";
 
 const open: { end: () => Promise<void> }[] = [];
 afterEach(async () => {

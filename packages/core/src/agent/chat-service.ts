@@ -1,21 +1,21 @@
 import type { ClientKind } from "@velmora/protocol/accounts";
 import type { RunEvent, SessionSnapshot, SessionSummary } from "@velmora/protocol/domain";
 import { toSummary } from "../sessions/session-row.ts";
-import type { Answering } from "./answering.ts";
-import type { BackgroundTasks } from "./background-tasks.ts";
-import { rewindTo, switchBranch } from "./branches.ts";
+import { rewindTo, switchBranch } from "./chat/branches.ts";
+import type { FolderMoves } from "./chat/folder-moves.ts";
+import { isSideChat } from "./chat/side-chat.ts";
+import { startSideChat } from "./chat/start-side-chat.ts";
+import { takeSnapshot } from "./chat/take-snapshot.ts";
 import { type ChatParts, chatParts } from "./chat-parts.ts";
-import type { Compaction } from "./compaction.ts";
-import type { FolderMoves } from "./folder-moves.ts";
-import type { InteractionBroker } from "./interactions.ts";
-import type { Loops } from "./loops.ts";
-import type { Messages } from "./messages.ts";
+import type { Compaction } from "./compaction/compaction.ts";
+import type { Messages } from "./messages/messages.ts";
+import type { WaitingMessages } from "./messages/waiting-messages.ts";
+import type { Answering } from "./people/answering.ts";
+import type { InteractionBroker } from "./people/interactions.ts";
 import type { ChatServiceDeps } from "./ports.ts";
-import { isSideChat } from "./side-chat.ts";
-import { startSideChat } from "./start-side-chat.ts";
-import type { Stopping } from "./stopping.ts";
-import { takeSnapshot } from "./take-snapshot.ts";
-import type { WaitingMessages } from "./waiting-messages.ts";
+import type { BackgroundTasks } from "./runs/background-tasks.ts";
+import type { Loops } from "./runs/loops.ts";
+import type { Stopping } from "./runs/stopping.ts";
 
 /** Owns every conversation while it runs: the door through which the rest of the backend comes. */
 export class ChatService {

@@ -25,7 +25,7 @@ import type { SessionRepo } from "../sessions/session-repo.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
 import type { BlobStore } from "../store/blob-store.ts";
 import type { AgentTool, ToolOutput } from "../tools/agent-tool.ts";
-import type { AccessVerdict, Admission, ToolCall } from "./turn-options.ts";
+import type { AccessVerdict, Admission, ToolCall } from "./turn/turn-options.ts";
 
 /**
  * Everything that conversations need of the rest of the backend. A service that a backend doesn't

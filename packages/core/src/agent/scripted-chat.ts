@@ -15,11 +15,11 @@ import type { Database } from "../store/database.ts";
 import { openDatabase } from "../store/open-database.ts";
 import type { AgentTool } from "../tools/agent-tool.ts";
 import { absentServices } from "./absent-services.ts";
+import { madeModel } from "./chat/made-model.ts";
 import { chatParts } from "./chat-parts.ts";
 import { ChatService } from "./chat-service.ts";
-import { madeModel } from "./made-model.ts";
 import type { ChatServiceDeps } from "./ports.ts";
-import { outline } from "./scripted-turn.ts";
+import { outline } from "./turn/scripted-turn.ts";
 
 export type Answer = (request: ChatRequest) => Iterable<StreamEvent> | AsyncIterable<StreamEvent>;
 

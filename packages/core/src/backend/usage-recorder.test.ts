@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
-import { madeModel } from "../agent/made-model.ts";
+import { madeModel } from "../agent/chat/made-model.ts";
 import { madeServices } from "./made-services.ts";
 
 test("a request costs an admin's price, else the published one, and counts for its person", async () => {

@@ -1,7 +1,7 @@
 import type { Message, Part } from "@velmora/protocol/messages";
 import { expect, test, vi } from "vitest";
-import { runTurn } from "../agent/run-turn.ts";
-import { outline, personSays, scriptedTurn } from "../agent/scripted-turn.ts";
+import { runTurn } from "../agent/turn/run-turn.ts";
+import { outline, personSays, scriptedTurn } from "../agent/turn/scripted-turn.ts";
 import {
   chatRequest,
   eventsOf,

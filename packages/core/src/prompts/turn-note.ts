@@ -3,7 +3,7 @@ import type { Guidance } from "@velmora/protocol/effort";
 import { type ContextPart, type Message, messageText } from "@velmora/protocol/messages";
 import { isPlanMode, type Mode, PermissionMode } from "@velmora/protocol/settings";
 import { escapeTags } from "@velmora/protocol/tags";
-import type { LocalDate } from "../agent/local-date.ts";
+import type { LocalDate } from "../agent/context/local-date.ts";
 import { cutText } from "../cut-text.ts";
 import { approvedMode, PERMISSION_MODE_LABELS } from "../permissions/approved-mode.ts";
 import { escapeAttr } from "../tools/escape-attr.ts";

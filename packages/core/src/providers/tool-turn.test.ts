@@ -1,8 +1,8 @@
 import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
 import type { ScriptedModel } from "@velmora/testkit/model-server/service";
 import { afterEach, expect, test } from "vitest";
-import { runTurn } from "../agent/run-turn.ts";
-import { outline, scriptedTurn } from "../agent/scripted-turn.ts";
+import { runTurn } from "../agent/turn/run-turn.ts";
+import { outline, scriptedTurn } from "../agent/turn/scripted-turn.ts";
 import { provider, trialDeps } from "./adapter-trial.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";

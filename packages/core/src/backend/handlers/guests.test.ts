@@ -1,6 +1,6 @@
 import { accountParticipant, type Participant, type ParticipantRole } from "@velmora/protocol/coop";
 import { expect, test } from "vitest";
-import { messageOf } from "../../agent/new-message.ts";
+import { messageOf } from "../../agent/messages/new-message.ts";
 import type { CoopParticipant } from "../../agent/ports.ts";
 import type { Coop, OwnView } from "../areas/coop.ts";
 import type { Services } from "../services.ts";

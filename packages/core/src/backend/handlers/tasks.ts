@@ -1,5 +1,5 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
-import { LoopLimitError } from "../../agent/loops.ts";
+import { LoopLimitError } from "../../agent/runs/loops.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";

@@ -1,0 +1,63 @@
+import { type Message, messageText } from "@velmora/protocol/messages";
+import type { Checkpoints } from "../../checkpoints/checkpoints.ts";
+import type { SessionRepo } from "../../sessions/session-repo.ts";
+import type { SessionRow } from "../../sessions/session-row.ts";
+import { unescapeAttr } from "../../tools/escape-attr.ts";
+import { inputText } from "./carried-reference.ts";
+import type { CarriedState } from "./summary-transcript.ts";
+
+const CARRIED_PATHS = 50;
+
+export interface CarriedStateDeps {
+  readonly repo: Pick<SessionRepo, "currentTurn" | "getMessage">;
+  readonly checkpoints: Pick<Checkpoints, "list">;
+}
+
+/** What a summary must not retell but carry on as it is. */
+export async function carriedState(
+  deps: CarriedStateDeps,
+  session: SessionRow,
+  summarized: readonly Message[],
+  kept: readonly Message[],
+): Promise<CarriedState> {
+  const calls = summarized
+    .flatMap(({ parts }) => parts)
+    .filter((part) => part.type === "tool_call");
+  const textsOf = (names: readonly string[], argument: string) =>
+    calls.flatMap((call) => (names.includes(call.name) && inputText(call, argument)) || []);
+
+  const turns = await deps.checkpoints.list(session.parentSessionId ?? session.id);
+  const files = [
+    ...turns.flatMap(({ paths }) => paths),
+    ...textsOf(["Write", "Edit"], "file_path"),
+  ];
+  const skills = [...textsOf(["Skill"], "skill"), ...skillsInNotes(summarized)];
+  return {
+    request: await currentRequest(deps, session, kept),
+    todos: session.todos,
+    files: [...new Set(files)].slice(-CARRIED_PATHS),
+    skills: [...new Set(skills)],
+  };
+}
+
+/** The person's request, unless the conversation goes on with it. */
+async function currentRequest(
+  { repo }: CarriedStateDeps,
+  session: SessionRow,
+  kept: readonly Message[],
+): Promise<string | null> {
+  const id = await repo.currentTurn(session.id);
+  if (id === null || kept.some((message) => message.id === id)) return null;
+  const request = await repo.getMessage(id);
+  return request ? messageText(request.parts) : null;
+}
+
+/** The skills that slash commands loaded. */
+function skillsInNotes(messages: readonly Message[]): string[] {
+  return messages
+    .flatMap(({ parts }) => parts)
+    .flatMap((part) => (part.type === "context" ? [...part.text.matchAll(SKILL_LINE)] : []))
+    .map(([, name = ""]) => unescapeAttr(name));
+}
+
+const SKILL_LINE = /^<skill name="([^"]*)"/gm;

@@ -1,0 +1,65 @@
+import { afterEach, expect, test } from "vitest";
+import { type Answer, scriptedChat, words } from "../scripted-chat.ts";
+import { says } from "../turn/scripted-turn.ts";
+
+const open: { end: () => Promise<void> }[] = [];
+afterEach(async () => {
+  for (const { end } of open.splice(0)) await end();
+});
+
+/** A conversation of one turn; `summarizer` answers the request for its summary. */
+async function startWith(summarizer: Answer) {
+  const replies: Answer[] = [() => says("Hello"), summarizer];
+  const started = await scriptedChat((request) =>
+    (replies.shift() ?? (() => says("And on")))(request),
+  );
+  open.push(started);
+  await started.say("Hi");
+  await started.idle();
+  return started;
+}
+
+test("the person has a conversation summarized, and what they write meanwhile comes next", async () => {
+  const { chat, sessionId, idle, lines, told, status } = await startWith(async function* () {
+    await chat.queue(sessionId, words("Go on"));
+    yield* says("They greeted each other.");
+  });
+  const compacting = chat.compact(sessionId, "names");
+  await expect(chat.compact(sessionId)).rejects.toThrow("Stop the response before compacting");
+  await compacting;
+  await idle();
+  const [, , command, summary, ...rest] = await lines();
+  expect(command).toBe("user context:");
+  expect(summary).toContain("They greeted each other.");
+  expect(rest).toEqual([expect.stringContaining("text:Go on"), "assistant text:And on (end)"]);
+  expect(told("compacting").at(-1)).toMatchObject({ active: false });
+  expect(await status()).toBe("idle");
+});
+
+test("a summary that comes after the Stop changes nothing", async () => {
+  const written = Promise.withResolvers<void>();
+  const asked = Promise.withResolvers<void>();
+  const { chat, sessionId, say, idle, lines } = await startWith(async function* () {
+    asked.resolve();
+    await written.promise;
+    yield* says("They greeted each other.");
+  });
+  const outcome = chat.compact(sessionId).catch((error: Error) => error.message);
+  await asked.promise;
+  await chat.stop(sessionId);
+  await say("Never mind");
+  await idle();
+  const before = await lines();
+  written.resolve();
+  expect(await outcome).toEqual(expect.any(String));
+  expect(await lines()).toEqual(before);
+  expect(before.join()).not.toContain("greeted");
+});
+
+test("an empty conversation has nothing to summarize", async () => {
+  const started = await scriptedChat(() => []);
+  open.push(started);
+  const { chat, sessionId, status } = started;
+  await expect(chat.compact(sessionId)).rejects.toThrow("There is nothing to compact yet.");
+  expect(await status()).toBe("idle");
+});

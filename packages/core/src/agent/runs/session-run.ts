@@ -1,0 +1,339 @@
+import type { RunEvent, SessionStatus } from "@velmora/protocol/domain";
+import { LIMIT_REACHED } from "@velmora/protocol/limits";
+import type { Message, MessageError, Usage } from "@velmora/protocol/messages";
+import { renderNote } from "../../prompts/template.ts";
+import { ModelUnavailableError } from "../../providers/model-unavailable.ts";
+import type { SessionRow } from "../../sessions/session-row.ts";
+import type { SessionEvents } from "../chat/events.ts";
+import { requireSession } from "../chat/require-session.ts";
+import type { SessionModels } from "../chat/session-models.ts";
+import type { RequestContext } from "../context/request-context.ts";
+import { expandSlash } from "../messages/slash-commands.ts";
+import type { CoopTurns, TurnActor } from "../people/coop-turns.ts";
+import type { ChatServiceDeps, ResolvedModel, SessionHooks } from "../ports.ts";
+import { runTurn } from "../turn/run-turn.ts";
+import type { PreparedRequest, TurnOptions, TurnResult } from "../turn/turn-options.ts";
+import { furtherRounds } from "./further-rounds.ts";
+import type { GoalChecks } from "./goals.ts";
+import { runStore } from "./run-store.ts";
+import type { Runs, TurnStart } from "./runs.ts";
+import { type SessionStatuses, turnErrorOf } from "./session-status.ts";
+import type { SideWork } from "./side-work.ts";
+import { type SubAgents, stepCap } from "./sub-agents.ts";
+import type { UsageGate } from "./usage-gate.ts";
+
+/** After a request overflowed the window, the next may fill this share of what it was. */
+const OVERFLOW_FACTOR = 0.8;
+
+export interface SessionRunDeps
+  extends Pick<
+    ChatServiceDeps,
+    | "repo"
+    | "coop"
+    | "extensions"
+    | "hooks"
+    | "limits"
+    | "memory"
+    | "person"
+    | "promptOverrides"
+    | "recordUsage"
+    | "tools"
+    | "warn"
+  > {
+  readonly runs: Pick<Runs, "isCurrent">;
+  readonly events: Pick<SessionEvents, "emit" | "showReply">;
+  readonly statuses: SessionStatuses;
+  readonly coopTurns: Pick<CoopTurns, "turnActor">;
+  readonly usage: Pick<UsageGate, "limitError" | "warnAboutLimits">;
+  readonly models: SessionModels;
+  readonly subAgents: Pick<SubAgents, "beginBudget" | "definedAgent">;
+  readonly sideWork: Pick<SideWork, "generateTitle">;
+  readonly goals: GoalChecks;
+  readonly clearGoal: (sessionId: string) => Promise<void>;
+
+  readonly requestContext: (
+    session: SessionRow,
+    model: ResolvedModel,
+    signal: AbortSignal,
+    rebuild: boolean,
+  ) => Promise<RequestContext>;
+  /** The person's message with a note of what changed since the model's last turn, or null. */
+  readonly announce: (session: SessionRow, request: RequestContext) => Promise<Message | null>;
+  readonly prepareRequest: (request: RequestContext) => Promise<PreparedRequest>;
+  readonly observeUsage: (request: RequestContext, usage: Usage) => void;
+  readonly addContextMessage: (sessionId: string, note: string) => Promise<void>;
+  /** Whether a question of the session is open. */
+  readonly asking: (sessionId: string) => boolean;
+  /** The turn's hold on the person's screen and browser ends. */
+  readonly releaseComputer: (sessionId: string) => void;
+}
+
+/**
+ * One run of a session, from the status that announces it to the one that ends it. After a Stop the
+ * session may be taken from a run that still waits for something: from then on it changes nothing.
+ */
+export class SessionRun {
+  readonly #deps: SessionRunDeps;
+  readonly #id: string;
+  readonly #signal: AbortSignal;
+  readonly #start: TurnStart;
+
+  constructor(deps: SessionRunDeps, sessionId: string, signal: AbortSignal, start: TurnStart) {
+    this.#deps = deps;
+    this.#id = sessionId;
+    this.#signal = signal;
+    this.#start = start;
+  }
+
+  async carryOut(): Promise<void> {
+    const { statuses, asking, releaseComputer, warn } = this.#deps;
+    await statuses.set(this.#id, "running");
+    let status: SessionStatus;
+    try {
+      status = await this.#answer();
+    } catch (error) {
+      if (!this.#isCurrent()) return;
+      // What the person's Stop breaks off also fails, but that is no news to them.
+      status = this.#signal.aborted ? "idle" : "error";
+      if (status === "error") {
+        await this.#fail(turnErrorOf(error)).catch((failure) =>
+          warn(`the failure of a turn in session ${this.#id} couldn't be stored`, failure),
+        );
+      }
+    }
+    if (!this.#isCurrent()) return;
+    const isAsking = asking(this.#id);
+    const isFinished = status === "idle" && !isAsking && !this.#signal.aborted;
+    await statuses.set(this.#id, isAsking ? "waiting" : status, isFinished);
+    releaseComputer(this.#id);
+  }
+
+  /** Answers the person's message, and how the session stands then. */
+  async #answer(): Promise<SessionStatus> {
+    const { repo, coopTurns, hooks } = this.#deps;
+    const session = await requireSession(repo, this.#id);
+    const actor = await coopTurns.turnActor(session);
+    const refused = await this.#refused(actor);
+    if (refused) return refused;
+
+    const sessionHooks = await hooks.forSession(session);
+    this.#stayCurrent();
+    if (isTopLevel(session) && (await this.#isBlocked(session, sessionHooks))) return "idle";
+    this.#stayCurrent();
+    if (isTopLevel(session) && this.#start.submitted) {
+      await this.#rewrite(await expandSlash(session, this.#deps));
+    }
+
+    const notes: string[] = [];
+    const model = await this.#model(session, actor, notes);
+    this.#stayCurrent();
+    const isOwnTurn = actor.ref === null && actor.payer === session.userId;
+    if (isTopLevel(session) && session.title === "" && isOwnTurn) {
+      this.#deps.sideWork.generateTitle(this.#id);
+    }
+    const request = await this.#deps.requestContext(session, model, this.#signal, true);
+    this.#stayCurrent();
+    if (isTopLevel(session)) await this.#rewrite(await this.#deps.announce(session, request));
+    for (const note of notes) await this.#note(note);
+    if (request.ultracode) {
+      this.#deps.subAgents.beginBudget(this.#id, this.#start.wake === true);
+    }
+
+    const result = await this.#runTurns(session, actor, request, sessionHooks);
+    this.#stayCurrent();
+    await this.#showError(result);
+    if (!actor.shared) {
+      this.#deps.sideWork.generateTitle(this.#id);
+      if (isTopLevel(session) && !this.#signal.aborted) this.#deps.memory.turnEnded(session);
+    }
+    return result.stopReason === "error" ? "error" : "idle";
+  }
+
+  /** Ends the turn before it costs anything, if it can't be answered; then tells how that ends. */
+  async #refused(actor: TurnActor): Promise<SessionStatus | null> {
+    const { coop, usage } = this.#deps;
+    if (actor.problem) {
+      const error = { code: "model_unavailable", message: actor.problem, retryable: false };
+      return this.#refuse(error);
+    }
+    const { forParticipant } = actor;
+    const capReached = forParticipant && coop.sharedCapReached(this.#id, forParticipant);
+    if (capReached) {
+      return this.#refuse({ code: LIMIT_REACHED, message: capReached, retryable: false });
+    }
+    const limit = await usage.limitError(actor.payer);
+    if (!limit) return null;
+    this.#stayCurrent();
+    // Nobody asked for this turn, so nobody has to hear why there is none.
+    return this.#start.wake ? "idle" : this.#refuse(limit);
+  }
+
+  async #refuse(error: MessageError): Promise<SessionStatus> {
+    await this.#fail(error);
+    return "error";
+  }
+
+  async #isBlocked(session: SessionRow, hooks: SessionHooks): Promise<boolean> {
+    const { submitted } = this.#start;
+    const first = session.systemSnapshot === null;
+    const reason = await hooks.beforeTurn({ first, submitted }, this.#signal);
+    if (reason === null) return false;
+    this.#stayCurrent();
+    const message = `A UserPromptSubmit hook blocked this message: ${reason}`;
+    await this.#fail({ code: "hook_blocked", message, retryable: false });
+    return true;
+  }
+
+  async #model(session: SessionRow, actor: TurnActor, notes: string[]): Promise<ResolvedModel> {
+    const { models, repo } = this.#deps;
+    const ref = actor.ref ?? (await models.modelRef(session));
+    if (!ref) throw new ModelUnavailableError("Add a model provider to start chatting.");
+    const model = await models.resolveSessionModel(session, ref, notes, actor.modelUser);
+    this.#stayCurrent();
+    // What the session began on stays its model when the default changes.
+    if (session.model === null && actor.ref === null) {
+      await repo.update(session.id, { model: model.info.ref });
+    }
+    return model;
+  }
+
+  async #runTurns(
+    session: SessionRow,
+    actor: TurnActor,
+    request: RequestContext,
+    hooks: SessionHooks,
+  ): Promise<TurnResult> {
+    const options = await this.#turnOptions(session, actor, request, hooks);
+    const first = await runTurn(options);
+    if (!isTopLevel(session)) return first;
+    return furtherRounds(
+      {
+        ...this.#deps,
+        session,
+        model: request.model,
+        hooks,
+        signal: this.#signal,
+        again: async (note) => {
+          await this.#note(note);
+          return runTurn(options);
+        },
+      },
+      first,
+    );
+  }
+
+  async #turnOptions(
+    session: SessionRow,
+    actor: TurnActor,
+    request: RequestContext,
+    hooks: SessionHooks,
+  ): Promise<TurnOptions> {
+    const { repo, events, limits, tools, subAgents, promptOverrides } = this.#deps;
+    const { adapter, info } = request.model;
+    const offered = request.tools.map(({ name }) => name);
+    const offeredNames = new Set(offered);
+    const agent = await subAgents.definedAgent(session);
+    const maxSteps = agent?.maxTurns ?? stepCap(session, info.tier);
+    const emit = (event: RunEvent) => {
+      if (this.#isCurrent()) events.emit(this.#id, event);
+    };
+    return {
+      sessionId: this.#id,
+      ...(actor.shared && actor.participant && { author: actor.participant.id }),
+      repo: runStore(repo, () => this.#isCurrent()),
+      adapter,
+      model: info,
+      system: request.system,
+      tools: request.tools,
+      ...(request.availableTools && { availableTools: request.availableTools }),
+      ...(maxSteps !== undefined && { maxSteps }),
+      effort: request.effort,
+      ...(info.temperature !== undefined && { temperature: info.temperature }),
+      signal: this.#signal,
+      queue: {
+        priority: isTopLevel(session) ? "foreground" : "subagent",
+        owner: this.#id,
+        onWait: (ahead) => emit({ type: "queued", ahead }),
+      },
+      emit,
+      live: (messageId, parts) => {
+        if (this.#isCurrent()) events.showReply(this.#id, messageId, parts);
+      },
+      prepare: () => {
+        this.#stayCurrent();
+        return this.#deps.prepareRequest(request);
+      },
+      recoverOverflow: () => {
+        const used = request.last?.used ?? request.threshold;
+        request.threshold = Math.floor(OVERFLOW_FACTOR * Math.min(request.threshold, used));
+      },
+      authorize: (call, tool, messageId) =>
+        tools.authorize({
+          session,
+          call,
+          tool,
+          offered: offeredNames,
+          messageId,
+          signal: this.#signal,
+        }),
+      admit: () => limits.admit(actor.payer),
+      afterTool: (call, output) => hooks.afterTool(call, output, this.#signal),
+      onOutputCut: () => this.#note(renderNote("notes/output-cut", {}, promptOverrides(), offered)),
+      onUsage: (usage) => this.#countUsage(session, actor, request, usage),
+    };
+  }
+
+  #countUsage(session: SessionRow, actor: TurnActor, request: RequestContext, usage: Usage): void {
+    const { recordUsage, observeUsage } = this.#deps;
+    observeUsage(request, usage);
+    recordUsage({
+      model: request.model.info,
+      sessionId: this.#id,
+      userId: actor.payer,
+      mode: session.mode,
+      usage,
+      participant: actor.forParticipant,
+    });
+    this.#deps.usage.warnAboutLimits(this.#id, actor.payer);
+  }
+
+  /** Errors of the turn itself, which no reply carries yet. */
+  async #showError({ error, lastAssistantId }: TurnResult): Promise<void> {
+    if (error?.code === LIMIT_REACHED) {
+      await this.#fail(error);
+    } else if (error && lastAssistantId && TURN_ERRORS.includes(error.code)) {
+      await this.#deps.repo.updateMessage(lastAssistantId, { error });
+      this.#deps.statuses.failed(this.#id, lastAssistantId, error);
+    }
+  }
+
+  /** Stores the person's message with something hidden added to it. */
+  async #rewrite(message: Message | null): Promise<void> {
+    if (!message) return;
+    this.#stayCurrent();
+    await this.#deps.repo.updateMessage(message.id, { parts: message.parts });
+    this.#deps.events.emit(this.#id, { type: "message", message });
+  }
+
+  async #note(note: string): Promise<void> {
+    this.#stayCurrent();
+    await this.#deps.addContextMessage(this.#id, note);
+  }
+
+  #fail(error: MessageError): Promise<void> {
+    return this.#deps.statuses.failTurn(this.#id, error);
+  }
+
+  #isCurrent(): boolean {
+    return this.#deps.runs.isCurrent(this.#id, this.#signal);
+  }
+
+  /** To be called after a wait, before something is changed. */
+  #stayCurrent(): void {
+    if (!this.#isCurrent()) throw new Error("This run was let go.");
+  }
+}
+
+const TURN_ERRORS: readonly string[] = ["max_steps", "repeating", "empty_output"];
+
+const isTopLevel = ({ parentSessionId }: SessionRow) => parentSessionId === null;
