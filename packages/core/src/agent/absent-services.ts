@@ -55,6 +55,7 @@ export const absentServices: Pick<
     list: async () => [],
     authorize: async () => ({ allow: false, message: "No tool may run in this conversation." }),
     release: async () => {},
+    browserChanged: async () => {},
     closeSession: async () => {},
   },
   hooks: { forSession: async () => noHooks },

@@ -12,7 +12,7 @@ import type { Messages } from "./messages/messages.ts";
 import type { WaitingMessages } from "./messages/waiting-messages.ts";
 import type { Answering } from "./people/answering.ts";
 import type { InteractionBroker } from "./people/interactions.ts";
-import type { ChatServiceDeps } from "./ports.ts";
+import type { BrowserChange, ChatServiceDeps } from "./ports.ts";
 import type { BackgroundTasks } from "./runs/background-tasks.ts";
 import type { Loops } from "./runs/loops.ts";
 import type { Stopping } from "./runs/stopping.ts";
@@ -153,6 +153,24 @@ export class ChatService {
     for (const id of outbox.sessions()) {
       if (!runs.isRunning(id)) nextTurns.afterRun(id, false);
     }
+  }
+
+  /** The person archived or renamed the session: its tabs in their browser follow. */
+  browserChanged(sessionId: string, change: BrowserChange): void {
+    const { tools, warn } = this.#deps;
+    tools
+      .browserChanged(sessionId, change)
+      .catch((error) => warn("the browser couldn't follow a session's change", error));
+  }
+
+  /** Whether the agent of a co-op track is still at work. */
+  trackWorking(parentId: string, trackId: string): boolean {
+    return this.#parts.subAgents.isInBackground(parentId, trackId);
+  }
+
+  /** Settles when the track's agent has ended and its parent knows. */
+  stopTrack(parentId: string, trackId: string): Promise<void> {
+    return this.#parts.subAgents.stopBackground(parentId, trackId);
   }
 
   /** A folder's computer is being woken, or is awake: whoever waits for it is told. */

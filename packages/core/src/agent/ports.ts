@@ -136,9 +136,14 @@ export interface ToolsPort {
   authorize(request: AuthorizeRequest): Promise<AccessVerdict>;
   /** The turn's hold on the person's screen and browser ends, or pauses while a question is open. */
   release(sessionId: string, why: "ended" | "waiting"): Promise<void>;
+  /** The session's tabs in the person's browser close, or show its new title. */
+  browserChanged(sessionId: string, change: BrowserChange): Promise<void>;
   /** The session is deleted: what tools keep open for it closes. */
   closeSession(sessionId: string): Promise<void>;
 }
+
+/** What the person did with a session. */
+export type BrowserChange = "archived" | "renamed";
 
 export interface AuthorizeRequest {
   readonly session: SessionRow;

@@ -17,8 +17,8 @@ export async function updateSession(
   change: Change,
   context: CallContext,
 ): Promise<SessionSummary> {
-  const { sessions, broadcasts, sessionAccess } = services;
-  const { id, archived, remoteControl } = change;
+  const { sessions, broadcasts, sessionAccess, chat } = services;
+  const { id, title, archived, remoteControl } = change;
   const { id: userId } = me(context);
   if ((await sessions.getRow(id))?.userId !== userId) {
     return updateOwnView(services, change, context);
@@ -37,6 +37,8 @@ export async function updateSession(
 
   const view = await coopView(services, updated, userId);
   broadcasts.sessionChanged(userId, view);
+  if (archived) chat.browserChanged(id, "archived");
+  else if (title !== undefined) chat.browserChanged(id, "renamed");
   if (remoteControl !== undefined) await sessionAccess.syncRemoteAccess(userId, id);
   const countsInProject = archived !== undefined && updated.projectId !== null;
   if (countsInProject || updated.projectId !== before.projectId) {

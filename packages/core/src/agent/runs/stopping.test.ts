@@ -126,6 +126,22 @@ test("after a Stop nothing that waited starts by itself", async () => {
   ]);
 });
 
+test("a track's agent is stopped alone, and has ended when that is said", async () => {
+  const { chat, parts, sessionId } = await start(endless);
+  const works = (childId: string) => {
+    const stop = new AbortController();
+    const ended = Promise.withResolvers<void>();
+    stop.signal.addEventListener("abort", () => setImmediate(ended.resolve));
+    parts.subAgents.worksInBackground(sessionId, childId, { stop, done: ended.promise });
+  };
+  works("track");
+  works("other");
+  expect(chat.trackWorking(sessionId, "track")).toBe(true);
+  await chat.stopTrack(sessionId, "track");
+  const working = ["track", "other"].map((id) => chat.trackWorking(sessionId, id));
+  expect(working).toEqual([false, true]);
+});
+
 test("when the backend ends, the model's notes are kept and the turn is marked as cut off", async () => {
   const { chat, parts, say, sessionId, heard, lines, status } = await start(endless);
   await say("Hi");

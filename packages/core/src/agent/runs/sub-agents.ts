@@ -64,9 +64,15 @@ export class SubAgents implements SessionMemory {
     });
   }
 
-  /** Stops what works for a session in the background; settles when all of it has ended. */
-  async stopBackground(parentId: string): Promise<void> {
-    const agents = [...(this.#background.get(parentId)?.values() ?? [])];
+  isInBackground(parentId: string, childId: string): boolean {
+    return this.#background.get(parentId)?.has(childId) === true;
+  }
+
+  /** Stops all that works for a session in the background, or one child; settles when it has ended. */
+  async stopBackground(parentId: string, childId?: string): Promise<void> {
+    const agents = [...(this.#background.get(parentId) ?? [])].flatMap(([id, agent]) =>
+      childId === undefined || childId === id ? agent : [],
+    );
     for (const { stop } of agents) stop.abort();
     await Promise.allSettled(agents.map(({ done }) => done));
   }

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { trialBackend } from "./trial-backend.ts";
 
 test("a new conversation is stored as it will run", async () => {
@@ -35,7 +35,8 @@ test("a new conversation is stored as it will run", async () => {
 });
 
 test("filing a conversation leaves its place in the list, and naming it moves it up", async () => {
-  const { person } = await trialBackend();
+  const { person, services } = await trialBackend();
+  const inBrowser = vi.spyOn(services.chat, "browserChanged");
   const ada = await person("ada");
   const first = await ada.call("sessions.create", { mode: "chat", imageModel: "a/b" });
   await sleep(2);
@@ -59,6 +60,10 @@ test("filing a conversation leaves its place in the list, and naming it moves it
 
   await update({ archived: true });
   expect(await listed()).toEqual([second.id]);
+  expect(inBrowser.mock.calls).toEqual([
+    [first.id, "renamed"],
+    [first.id, "archived"],
+  ]);
   expect(await listed({ archived: "archived", query: "bern" })).toEqual([first.id]);
   await ada.call("groups.delete", { id: group.id });
   expect(await listed({ archived: "all" })).toEqual([second.id, first.id]);
