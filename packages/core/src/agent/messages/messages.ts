@@ -221,7 +221,7 @@ export class Messages {
 
   /** What a message may hold, in the words of the system; at once, unless an area is marked. */
   #checked(sessionId: string, given: readonly Part[], by: Caller): Part[] | Promise<Part[]> {
-    const parts = withQuotes(isGuest(by) ? given.filter(mayComeFromGuest) : given);
+    const parts = withQuotes(isGuest(by) ? fromGuest(given) : given);
     const hasArea = parts.some((part) => part.type === "context" && part.notice?.kind === "area");
     return hasArea ? withAreas(this.#deps.media, sessionId, parts) : parts;
   }
@@ -258,9 +258,18 @@ export class Messages {
 
 const GUEST_NOTICES: readonly string[] = ["quote", "area"];
 
-/** Hidden notes speak for the system, so a guest's client may only mark passages and areas. */
-function mayComeFromGuest(part: Part): boolean {
-  return part.type !== "context" || GUEST_NOTICES.includes(part.notice?.kind ?? "");
+/**
+ * Hidden notes speak for the system, so a guest's client may only mark passages and areas. Nor may it
+ * say where in the host's folder a file lies.
+ */
+function fromGuest(parts: readonly Part[]): Part[] {
+  return parts.flatMap((part): Part[] => {
+    if (part.type === "context")
+      return GUEST_NOTICES.includes(part.notice?.kind ?? "") ? [part] : [];
+    if (part.type !== "document") return [part];
+    const { path: _, ...file } = part;
+    return [file];
+  });
 }
 
 function sendId(sessionId: string, by: Caller, clientMutationId: string): string {
