@@ -51,7 +51,12 @@ export function chatParts(deps: ChatServiceDeps) {
   const release = (id: string, why: "ended" | "waiting") => {
     tools.release(id, why).catch((error) => warn("releasing the computer failed", error));
   };
-  const notices = new Notices({ repo, emit, isWakeTurn: (id) => runs.isWakeTurn(id) });
+  const notices = new Notices({
+    repo,
+    emit,
+    isRunning: (id) => runs.isRunning(id),
+    isWakeTurn: (id) => runs.isWakeTurn(id),
+  });
   const common = {
     ...deps,
     now,
@@ -100,7 +105,7 @@ export function chatParts(deps: ChatServiceDeps) {
     send: (id, tick) => nextTurns.sendFromLoop(id, tick),
     ...(deps.loopMinIntervalMs && { minIntervalMs: deps.loopMinIntervalMs }),
   });
-  const moves = new FolderMoves({ ...common, outbox });
+  const moves = new FolderMoves({ ...common, notices, outbox });
   const nextTurns = new NextTurns({ ...common, ...owners, loops, applyMove: moves.applyMove });
   const stopping: Stopping = new Stopping({
     ...common,

@@ -1,9 +1,10 @@
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { expect, test } from "vitest";
+import { textOutput } from "../../tools/agent-tool.ts";
 import { absentServices } from "../absent-services.ts";
 import type { FoldersPort } from "../ports.ts";
 import { endless, scriptedChat } from "../scripted-chat.ts";
-import { says } from "../turn/scripted-turn.ts";
+import { callsTool, echoTool, says } from "../turn/scripted-turn.ts";
 
 const folder = (id: string) => ({ id, root: `/home/${id}` }) as WorkspaceSummary;
 const git = { branch: "main", defaultBranch: "main", changed: 2, subjects: [] };
@@ -63,6 +64,44 @@ test("a session moves at once, or when its reply has ended", async () => {
   expect((await lines()).slice(-3)).toEqual([
     expect.stringContaining("/home/four"),
     expect.stringContaining("Look around"),
+    "assistant text:Moved (end)",
+  ]);
+  await end();
+});
+
+test("the note about a move that takes long finds its place in the turn that began meanwhile", async () => {
+  const asked = Promise.withResolvers<void>();
+  const known = Promise.withResolvers<typeof git>();
+  const slowGit = () => {
+    asked.resolve();
+    return known.promise;
+  };
+  const replies = [callsTool("Echo"), says("Moved")];
+  const { chat, repo, sessionId, say, idle, lines, end } = await scriptedChat(
+    () => replies.shift() ?? [],
+    {
+      folders: { ...folders, git: slowGit },
+      agentTools: [
+        {
+          ...echoTool,
+          run: async () => {
+            known.resolve(git);
+            await moved;
+            return textOutput("Ran");
+          },
+        },
+      ],
+    },
+  );
+  await repo.update(sessionId, { workspaceId: "one" });
+  const moved = chat.moveTo(sessionId, "two");
+  await asked.promise;
+  await say("Run it");
+  await idle();
+  expect((await lines()).slice(1)).toEqual([
+    "assistant call:Echo (tool_use)",
+    "tool result:Ran",
+    expect.stringContaining("/home/two"),
     "assistant text:Moved (end)",
   ]);
   await end();

@@ -1,5 +1,4 @@
-import type { RunEvent, SessionSummary } from "@velmora/protocol/domain";
-import type { ContextPart } from "@velmora/protocol/messages";
+import type { SessionSummary } from "@velmora/protocol/domain";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutText } from "../../cut-text.ts";
 import type { InstructionFile } from "../../prompts/instruction-files.ts";
@@ -10,6 +9,7 @@ import type { SessionRow } from "../../sessions/session-row.ts";
 import { escapeAttr } from "../../tools/escape-attr.ts";
 import type { Outbox } from "../messages/outbox.ts";
 import type { FoldersPort } from "../ports.ts";
+import type { Notices } from "../runs/notices.ts";
 import { requireSession } from "./require-session.ts";
 
 /** Of each instruction file that a session's model gets with its new folder. */
@@ -20,10 +20,9 @@ export interface FolderMovesDeps {
   readonly folders: FoldersPort;
   readonly outbox: Pick<Outbox, "moveLater" | "takeMove">;
   readonly isRunning: (sessionId: string) => boolean;
-  readonly addContextMessage: (sessionId: string, note: ContextPart) => Promise<void>;
+  readonly notices: Pick<Notices, "tell">;
   readonly promptOverrides: () => TemplateOverrides;
   readonly sessionChanged: (summary: SessionSummary) => void;
-  readonly emit: (sessionId: string, event: RunEvent) => void;
 }
 
 /** Moves sessions from one folder to another: for people, and for the model that asked them. */
@@ -55,7 +54,7 @@ export class FolderMoves {
   }
 
   readonly applyMove = async (sessionId: string, workspaceId: string): Promise<void> => {
-    const { repo, folders, addContextMessage, promptOverrides } = this.#deps;
+    const { repo, folders, notices, promptOverrides } = this.#deps;
     const session = await requireSession(repo, sessionId);
     if (session.workspaceId === workspaceId) return;
     const { from, to } = await folders.moveTarget(session, workspaceId);
@@ -67,7 +66,7 @@ export class FolderMoves {
       branch: escapeTags(git?.branch ?? ""),
       changed: String(git?.changed ?? 0),
     };
-    await addContextMessage(sessionId, {
+    await notices.tell(sessionId, {
       type: "context",
       text: renderNote("notes/folder-moved", vars, promptOverrides()),
       notice: {
@@ -82,7 +81,8 @@ export class FolderMoves {
   async moveSession(sessionId: string, path: string): Promise<string> {
     const { repo, folders } = this.#deps;
     const session = await requireSession(repo, sessionId);
-    const before = await folders.open(session);
+    // A session can also leave a folder that is gone.
+    const before = await folders.open(session).catch(() => null);
     const folder = await folders.openFrom(session, path);
     if (folder.id === session.workspaceId) {
       return `The session is already working in ${folder.root}.`;

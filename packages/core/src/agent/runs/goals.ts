@@ -38,8 +38,7 @@ export const NO_GOAL_CHECKS: GoalChecks = {
 
 export interface SetGoalDeps {
   readonly repo: Pick<SessionRepo, "getRow" | "update">;
-  readonly notices: Pick<Notices, "add" | "deliverNotices">;
-  readonly isRunning: (sessionId: string) => boolean;
+  readonly notices: Pick<Notices, "tell">;
   readonly promptOverrides: () => TemplateOverrides;
   readonly sessionChanged: (summary: SessionSummary) => void;
 }
@@ -50,16 +49,14 @@ export async function setGoal(
   goal: string | null,
   deps: SetGoalDeps,
 ): Promise<void> {
-  const { repo, notices, isRunning, promptOverrides, sessionChanged } = deps;
+  const { repo, notices, promptOverrides, sessionChanged } = deps;
   const session = await requireSession(repo, sessionId);
   const { goal: _, ...others } = session.overrides;
   const overrides = goal ? { ...others, goal } : others;
   const summary = await repo.update(sessionId, { overrides });
   if (goal) {
     const text = renderNote("notes/goal-set", { goal: escapeTags(goal) }, promptOverrides());
-    notices.add(sessionId, { part: { type: "context", text }, wake: false });
-    // A running turn takes it in at its next step: between a call and its result there is no place.
-    if (!isRunning(sessionId)) await notices.deliverNotices(sessionId);
+    await notices.tell(sessionId, { type: "context", text });
   }
   sessionChanged(summary);
 }

@@ -175,7 +175,7 @@ export class NextTurns {
     } catch (error) {
       const reason = escapeTags(error instanceof Error ? error.message : String(error));
       const note = `The person asked to move this session to another folder, but it couldn’t be done: ${reason} It stays where it was.`;
-      await notices.addContextMessage(sessionId, note).catch(() => {});
+      await notices.tell(sessionId, { type: "context", text: note }).catch(() => {});
     }
     this.afterRun(sessionId, stopped);
   }

@@ -20,6 +20,7 @@ export interface PendingNotice {
 export interface NoticesDeps {
   readonly repo: Pick<SessionRepo, "appendMessage">;
   readonly emit: (sessionId: string, event: RunEvent) => void;
+  readonly isRunning: (sessionId: string) => boolean;
   readonly isWakeTurn: (sessionId: string) => boolean;
 }
 
@@ -38,7 +39,7 @@ export class Notices implements SessionMemory {
     this.#deps = deps;
   }
 
-  /** Adds a hidden note at the end of the conversation. */
+  /** Adds a hidden note at the end of the conversation, as the run that has the session. */
   readonly addContextMessage = async (
     sessionId: string,
     note: string | ContextPart,
@@ -48,6 +49,13 @@ export class Notices implements SessionMemory {
       messageOf(sessionId, { role: "user", parts: [part], kind: "context" }),
     );
     this.#deps.emit(sessionId, { type: "message", message });
+  };
+
+  /** The same from outside a run: a running turn takes the note in at its next step. */
+  readonly tell = async (sessionId: string, part: ContextPart): Promise<void> => {
+    // Between a call and its result there is no place for it.
+    if (this.#deps.isRunning(sessionId)) this.add(sessionId, { part, wake: false });
+    else await this.addContextMessage(sessionId, part);
   };
 
   add(sessionId: string, notice: PendingNotice): void {
