@@ -2,6 +2,7 @@ import { nativeEfforts } from "@velmora/protocol/effort";
 import type { Message, Usage } from "@velmora/protocol/messages";
 import type { Effort } from "@velmora/protocol/models";
 import type { QueueOptions, SystemBlock } from "../../providers/model-adapter.ts";
+import { messageOf } from "../messages/new-message.ts";
 import type { ResolvedModel } from "../ports.ts";
 
 /** A question to a model beside the conversations. */
@@ -45,16 +46,7 @@ export function helperEffort({ adapter, info }: ResolvedModel): Effort | null {
 }
 
 const question = (text: string): Message => ({
-  id: "question",
-  sessionId: "",
+  ...messageOf("", { role: "user", parts: [{ type: "text", text }] }),
   parentId: null,
-  role: "user",
-  parts: [{ type: "text", text }],
-  model: null,
-  usage: null,
-  stopReason: null,
-  error: null,
-  kind: "normal",
-  summarizesThroughId: null,
   createdAt: 0,
 });

@@ -163,7 +163,6 @@ export class SessionRun {
     }
     const limit = await usage.limitError(actor.payer);
     if (!limit) return null;
-    this.#stayCurrent();
     // Nobody asked for this turn, so nobody has to hear why there is none.
     return this.#start.wake ? "idle" : this.#refuse(limit);
   }
@@ -178,7 +177,6 @@ export class SessionRun {
     const first = session.systemSnapshot === null;
     const reason = await hooks.beforeTurn({ first, submitted }, this.#signal);
     if (reason === null) return false;
-    this.#stayCurrent();
     const message = `A UserPromptSubmit hook blocked this message: ${reason}`;
     await this.#fail({ code: "hook_blocked", message, retryable: false });
     return true;
@@ -320,8 +318,9 @@ export class SessionRun {
     await this.#deps.addContextMessage(this.#id, note);
   }
 
-  #fail(error: MessageError): Promise<void> {
-    return this.#deps.statuses.failTurn(this.#id, error);
+  async #fail(error: MessageError): Promise<void> {
+    this.#stayCurrent();
+    await this.#deps.statuses.failTurn(this.#id, error);
   }
 
   #isCurrent(): boolean {

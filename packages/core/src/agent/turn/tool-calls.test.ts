@@ -18,15 +18,16 @@ const call = (name: string, input: unknown = {}, id = name): ToolCallPart => ({
 
 test("reads run side by side, a write alone, and results keep the calls' order", async () => {
   const log: string[] = [];
+  const secondEnded = Promise.withResolvers<void>();
   const tool = (name: string, readOnly: boolean): DescribedTool => ({
     ...echoTool,
     name,
     readOnly,
     run: async (_input, { callId }) => {
       log.push(`+${callId}`);
-      // The first call takes the longest.
-      await new Promise((resolve) => setTimeout(resolve, 10 - Number(callId)));
+      if (callId === "0") await secondEnded.promise;
       log.push(`-${callId}`);
+      if (callId === "1") secondEnded.resolve();
       return textOutput(callId);
     },
   });
