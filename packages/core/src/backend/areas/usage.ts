@@ -2,13 +2,17 @@ import type { UsageEntry } from "../../agent/ports.ts";
 import { UsageLimits } from "../../usage/usage-limits.ts";
 import type { Area } from "../area.ts";
 import { usageHandlers } from "../handlers/usage.ts";
+import { type MediaUsageRecorder, mediaUsageRecorder } from "../media-usage-recorder.ts";
 import type { Services } from "../services.ts";
 import { usageRecorder } from "../usage-recorder.ts";
+import { type UsageSource, usageSource } from "../usage-source.ts";
 
 export interface UsageServices {
   readonly usageLimits: UsageLimits;
   /** Keeps what a request to a text model used. Never fails its caller. */
   readonly recordUsage: (entry: UsageEntry) => void;
+  readonly recordMediaUsage: MediaUsageRecorder;
+  readonly usageSource: UsageSource;
 }
 
 export const usage: Area = { build, handlers: [usageHandlers] };
@@ -25,5 +29,10 @@ function build(services: Services): UsageServices {
         .filter(({ role, disabled }) => role === "admin" && !disabled)
         .map(({ name, username }) => name || username),
   });
-  return { usageLimits, recordUsage: usageRecorder(services) };
+  return {
+    usageLimits,
+    recordUsage: usageRecorder(services),
+    recordMediaUsage: mediaUsageRecorder(services),
+    usageSource: usageSource(services),
+  };
 }
