@@ -127,6 +127,11 @@ export function participantUserId(participantId: string): string | null {
     : null;
 }
 
+/** The key of a guest from another computer. */
+export function participantKeyId(participantId: string): string | null {
+  return participantId.startsWith(PEER_PREFIX) ? participantId.slice(PEER_PREFIX.length) : null;
+}
+
 /** The model that a message asks to answer it: one of the host's, or one of the writer's own. */
 export interface AnswerWith {
   source: ModelsChoice;

@@ -25,6 +25,7 @@ import type { SessionRepo } from "../sessions/session-repo.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
 import type { BlobStore } from "../store/blob-store.ts";
 import type { AgentTool, ToolOutput } from "../tools/agent-tool.ts";
+import type { Sandbox } from "../workspaces/workspace.ts";
 import type { AccessVerdict, Admission, ToolCall } from "./turn/turn-options.ts";
 
 /**
@@ -231,8 +232,8 @@ export interface OpenFolder {
   readonly id: string;
   readonly root: string;
   readonly runner: FolderRunner;
-  /** A folder that was made for one chat. */
-  readonly sandbox?: boolean;
+  /** Set for a folder that was made for one chat. */
+  readonly sandbox?: Sandbox;
 }
 
 export interface FoldersPort {

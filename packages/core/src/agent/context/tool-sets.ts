@@ -22,7 +22,7 @@ export class ToolSets {
   readonly inSandbox = async (session: SessionRow): Promise<boolean> => {
     if (!session.workspaceId) return true;
     const folder = await this.#deps.folders.open(session).catch(() => null);
-    return folder?.sandbox === true;
+    return folder?.sandbox !== undefined;
   };
 }
 

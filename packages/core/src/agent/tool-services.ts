@@ -1,0 +1,144 @@
+import type {
+  DecideInput,
+  DecideResult,
+  DecisionAnswer,
+  DecisionQuestion,
+  DecisionState,
+} from "@velmora/protocol/decisions";
+import type { McpServerStatus } from "@velmora/protocol/mcp";
+import type { SettingsSchema } from "@velmora/protocol/settings";
+import type { PermissionContext } from "../permissions/permission-decision.ts";
+import type { HttpFetch } from "../providers/follow-redirects.ts";
+import type { SessionRow } from "../sessions/session-row.ts";
+import type { AgentTool, ToolCallContext, ToolOutput } from "../tools/agent-tool.ts";
+import type { UsageReport } from "../usage/usage-report.ts";
+import type { Workspace } from "../workspaces/workspace.ts";
+import type { CoopParticipant } from "./ports.ts";
+
+/** What the tools of conversations, and the judging of their calls, need of the rest of the backend. */
+export interface ToolServices {
+  /** What the session's calls are judged by. */
+  permissionContext(session: SessionRow): Promise<PermissionContext>;
+  /** Lets file tools reach a path outside the session's folder, once that is allowed. Never fails. */
+  reach(session: SessionRow, path: string): Promise<void>;
+  /** Allows it in the session's folder from now on. Never fails. */
+  rememberProjectRule(session: SessionRow, rule: string): Promise<void>;
+  /** Allows it to the person from now on. */
+  rememberRule(userId: string, rule: string): void;
+
+  chatSandboxAvailable(session: SessionRow): boolean;
+  /** The folder that a chat works in. One without any gets a folder of its own. */
+  chatSandbox(session: SessionRow): Promise<Workspace>;
+  /** The person's folders, the last used first. */
+  folders(userId: string): Promise<{ readonly id: string; readonly name: string }[]>;
+
+  mcpTools(session: SessionRow, options?: ConnectorOptions): Promise<AgentTool[]>;
+  /** What a guest lends to the session from their own computer. */
+  lentTools(participant: CoopParticipant): Promise<AgentTool[]>;
+  /** Adds a connector that the person agreed to. Fails with a sentence. */
+  addConnector(session: SessionRow, connector: NewConnector): Promise<AddedConnector>;
+
+  readonly images: MediaTool;
+  readonly videos: MediaTool;
+  readonly audio: MediaTool;
+  memoryTools(session: SessionRow): Promise<AgentTool[]>;
+  readonly decisions: {
+    readonly service: DecisionService;
+    readonly uses: () => SettingsSchema["decisions"];
+  };
+  readonly usage: {
+    /** Whether there is anything to tell about what the model costs. */
+    offered(modelRef: string): boolean;
+    report(sessionId: string, modelRef: string): Promise<UsageReport | null>;
+  };
+  readonly search: SearchService;
+  readonly fetch: HttpFetch;
+  /** Fills the references to secrets and variables in a text of the settings. */
+  resolveRefs(text: string): Promise<string>;
+}
+
+export interface ConnectorOptions {
+  /** Whose own connectors go along: the session's account when absent, nobody's when null. */
+  readonly owner?: string | null;
+  /** The turn is that of a guest from another computer. */
+  readonly peer?: boolean;
+}
+
+export interface NewConnector {
+  readonly id: string;
+  readonly name: string;
+  readonly type: "http" | "sse";
+  readonly url: string;
+}
+
+export interface AddedConnector {
+  /** Where the person finds it. */
+  readonly where: string;
+  readonly state: McpServerStatus["state"];
+  readonly error?: string;
+  /** The names under which models see its tools. */
+  readonly tools: readonly string[];
+}
+
+/** One kind of media that sessions can make. */
+export interface MediaTool {
+  available(session: SessionRow): Promise<boolean>;
+  generate(input: unknown, context: ToolCallContext): Promise<ToolOutput>;
+}
+
+/** Looks for pages on the web. */
+export interface SearchService {
+  /** Fails with a sentence for the model. */
+  search(input: SearchInput, signal: AbortSignal): Promise<SearchAnswer>;
+}
+
+export interface SearchInput {
+  readonly query: string;
+  readonly freshness?: "day" | "week" | "month" | "year";
+  readonly topic?: "news" | "dev" | "general";
+  /** Domains: results come only from these. */
+  readonly allowed?: readonly string[];
+  readonly blocked?: readonly string[];
+}
+
+export interface SearchAnswer {
+  readonly results: readonly SearchResult[];
+  /** The names of the engines that answered. */
+  readonly engine: string;
+  readonly cached: boolean;
+  /** How far the results can be trusted. */
+  readonly note?: string;
+}
+
+export interface SearchResult {
+  readonly title: string;
+  readonly url: string;
+  readonly snippet: string;
+  readonly source?: string;
+  /** In ISO 8601, as UTC. */
+  readonly published?: string;
+  /** A passage of the page itself. */
+  readonly extract?: string;
+}
+
+/** Small models that answer questions about a text. */
+export interface DecisionService {
+  /** Whether it can answer now. */
+  ready(): boolean;
+  /** Null when there is no answer in time. Never fails. */
+  ask(
+    state: DecisionState,
+    questions: readonly DecisionQuestion[],
+    options: DecisionOptions & { readonly purpose: string; readonly timeoutMs?: number },
+  ): Promise<{ readonly answers: DecisionAnswer[]; readonly ms: number } | null>;
+  /** Fails with a sentence when nothing can answer. */
+  decide(
+    input: DecideInput,
+    options: DecisionOptions & { readonly admin: boolean },
+  ): Promise<DecideResult>;
+}
+
+export interface DecisionOptions {
+  readonly priority: "foreground" | "background";
+  readonly signal: AbortSignal;
+}
