@@ -145,7 +145,7 @@ test("the example answer of a memory update is one that can be read", () => {
 test.each([
   ["chat.full", []],
   ["chat.max", []],
-  ["code.full", ["TodoWrite"]],
+  ["code.full", []],
   ["code.max", []],
   ["subagent", []],
   ["fragments/memory", []],
