@@ -135,10 +135,6 @@ export class Runs {
     this.#closing = true;
   }
 
-  isClosing(): boolean {
-    return this.#closing;
-  }
-
   setUpdating(updating: boolean): void {
     this.#updating = updating;
   }
