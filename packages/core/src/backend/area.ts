@@ -8,5 +8,7 @@ export interface Area {
    * area before this one built is there; the rest has to be looked up later, when it is called.
    */
   build(services: Services): Partial<Services> | Promise<Partial<Services>>;
+  /** Sends on what the area's services report to the clients that it concerns. */
+  wire?(services: Services): void;
   readonly handlers?: readonly HandlerFamily[];
 }

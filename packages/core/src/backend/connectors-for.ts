@@ -8,10 +8,10 @@ export function connectorsFor(
   { connectors, personalConnectors }: Pick<Services, "connectors" | "personalConnectors">,
 ): McpServerStatus[] {
   const { auth } = connection;
-  const shared = connectors.status();
+  const shared = connectors.current();
   return [
     ...(isAdmin(connection) ? shared : shared.map(publicStatus)),
-    ...(auth ? personalConnectors.status(auth.user.id) : []),
+    ...(auth ? personalConnectors.current(auth.user.id) : []),
   ];
 }
 

@@ -59,6 +59,7 @@ export async function createBackend(platform: BackendPlatform): Promise<Backend>
 export async function buildServices(platform: BackendPlatform): Promise<ServiceRecord> {
   const record = serviceRecord(platform);
   for (const area of areas) record.add(await area.build(record.services));
+  for (const area of areas) area.wire?.(record.services);
   wireEvents(record.services);
   return record;
 }

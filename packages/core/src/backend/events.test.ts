@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import { wireEvents } from "./events.ts";
 import { madeServices } from "./made-services.ts";
 
 const SECRET = "sk-secret";
@@ -31,4 +32,48 @@ test("people who manage nothing see the settings without keys, addresses and com
   expect(last(person)).not.toContain(SECRET);
   expect(stranger.events).toEqual([]);
   expect(errors).toEqual([]);
+});
+
+test("settings wake clients only where something they show has changed", async () => {
+  const { services, signUp, connect, end } = await madeServices();
+  onTestFinished(end);
+  const { events } = connect({ token: await signUp("ada") });
+  const provider = { id: "own", type: "openai-compatible", name: "Ours", baseUrl: "http://a" };
+  const changes: [path: string[], value: unknown, heard: string[]][] = [
+    [["providers"], [provider], ["decisions.changed"]],
+    [["providers"], [{ ...provider, name: "Mine" }], []],
+    [["decisions", "enabled"], false, ["decisions.changed"]],
+    [["compat", "claudeCode"], false, ["extensions.changed"]],
+    [["server", "signup"], "open", []],
+  ];
+  for (const [path, value, heard] of changes) {
+    events.length = 0;
+    await services.settings.set("global", path, value);
+    await new Promise(setImmediate);
+    const names = new Set(events.map(({ name }) => name));
+    expect(names.delete("settings.changed"), path.join()).toBe(true);
+    expect([...names].filter((name) => !/^(providers|models)\./.test(name))).toEqual(heard);
+  }
+});
+
+test("a device that comes or goes changes what its person alone can use", async () => {
+  const { services, signUp, connect, end } = await madeServices({ surface: "web" });
+  onTestFinished(end);
+  const other = connect({ token: await signUp("ada") });
+  const { connection, events } = connect({ token: await signUp("bob") });
+  const userId = connection.auth?.user.id ?? "";
+  const forgotten: string[] = [];
+  wireEvents({
+    ...services,
+    deviceHomes: { forget: (id) => forgotten.push(id) },
+    deviceLinks: { ...services.deviceLinks, onDevicesChanged: (tell) => tell(userId) },
+  });
+  await new Promise(setImmediate);
+  expect(events.map(({ name }) => name)).toEqual([
+    "devices.changed",
+    "extensions.changed",
+    "workspaces.changed",
+  ]);
+  expect(forgotten).toEqual([userId]);
+  expect(other.events).toEqual([]);
 });

@@ -1,5 +1,6 @@
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import { type Connection, isAnyone } from "./connection.ts";
+import { sendDecisions } from "./send-decisions.ts";
 import type { Services } from "./services.ts";
 import { settingsFor } from "./shown-to.ts";
 import { whenChanged } from "./when-changed.ts";
@@ -23,7 +24,10 @@ function settingsChange(services: Services): void {
   const when = (read: (settings: SettingsSchema) => unknown, act: () => void) =>
     settings.onChange(whenChanged(() => read(settings.effective), act));
 
-  when(decisionBase, () => services.decisions.changed());
+  when(decisionBase, () => {
+    services.decisions.changed();
+    sendDecisions(services);
+  });
   settings.onChange(() => {
     const shown = (connection: Connection) => settingsFor(connection, settings);
     broadcasts.emitToEach("settings.changed", isAnyone, shown);
@@ -45,10 +49,13 @@ function settingsChange(services: Services): void {
 }
 
 /** In the background: servers may take their time to answer. */
-export function syncProviders({ providers, platform }: Services): void {
+export function syncProviders({ providers, media, platform }: Services): void {
   providers
     .syncWithSettings()
     .catch((error) => platform.logger.error("provider refresh failed", error));
+  media
+    .syncWithSettings()
+    .catch((error) => platform.logger.error("image provider refresh failed", error));
 }
 
 function decisionBase({ decisions, providers }: SettingsSchema): unknown {
@@ -59,7 +66,7 @@ function decisionBase({ decisions, providers }: SettingsSchema): unknown {
 }
 
 function devicesChanged(services: Services, userId: string): void {
-  const { broadcasts, workspaces, providers, personalConnectors, platform } = services;
+  const { broadcasts, workspaces, providers, media, platform } = services;
   broadcasts.emitToUser(userId, "devices.changed", {});
   workspaces
     .list(userId)
@@ -68,6 +75,10 @@ function devicesChanged(services: Services, userId: string): void {
   providers
     .devicesChanged(userId)
     .catch((error) => platform.logger.error("personal provider update failed", error));
-  personalConnectors.devicesChanged(userId);
+  media
+    .devicesChanged(userId)
+    .catch((error) => platform.logger.error("personal image provider update failed", error));
+  services.personalConnectors.devicesChanged(userId);
+  services.deviceHomes.forget(userId);
   broadcasts.emitToUser(userId, "extensions.changed", {});
 }

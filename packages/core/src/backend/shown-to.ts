@@ -1,4 +1,5 @@
 /** What one client is shown of what everybody's backend has. */
+import type { ImageModelInfo } from "@velmora/protocol/images";
 import type { ModelInfo } from "@velmora/protocol/models";
 import type { SettingsSnapshot } from "@velmora/protocol/workspaces";
 import type { SettingsService } from "../settings/settings-service.ts";
@@ -20,4 +21,11 @@ export function modelsFor(connection: Connection, models: readonly ModelInfo[]):
       (!personal?.exclusive || personal.deviceId === connection.deviceId) &&
       (isAdmin(connection) || !hidden),
   );
+}
+
+export function imageModelsFor(
+  connection: Connection,
+  models: readonly ImageModelInfo[],
+): ImageModelInfo[] {
+  return models.filter(({ hidden }) => isAdmin(connection) || !hidden);
 }

@@ -3,6 +3,7 @@ import { Broadcasts } from "../broadcasts.ts";
 import type { Connection } from "../connection.ts";
 import { appHandlers } from "../handlers/app.ts";
 import { authHandlers } from "../handlers/auth.ts";
+import { ModelBroadcasts } from "../model-broadcasts.ts";
 import type { Services } from "../services.ts";
 import { SessionAccess } from "../session-access.ts";
 
@@ -10,6 +11,7 @@ export interface ClientServices {
   /** Those that are open now; `connect-client` alone adds and removes. */
   readonly connections: Set<Connection>;
   readonly broadcasts: Broadcasts;
+  readonly modelBroadcasts: ModelBroadcasts;
   readonly sessionAccess: SessionAccess;
 }
 
@@ -25,5 +27,6 @@ function build(services: Services): ClientServices {
     closeLinks: (isEnded) => services.deviceLinks.closeSignedOut(isEnded),
     logger: services.platform.logger,
   });
-  return { connections, broadcasts, sessionAccess };
+  const modelBroadcasts = new ModelBroadcasts(services);
+  return { connections, broadcasts, modelBroadcasts, sessionAccess };
 }

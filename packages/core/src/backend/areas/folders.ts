@@ -3,12 +3,17 @@ import type { DeviceRequest } from "@velmora/protocol/device-request";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import type { CheckpointFolder } from "../../checkpoints/checkpoints.ts";
 import { DeviceLinkError } from "../../workspaces/device-link-error.ts";
+import type { AttachedDevice, DeviceSocket } from "../../workspaces/device-socket.ts";
 import { WorkspaceError } from "../../workspaces/workspace-error.ts";
 import type { Area } from "../area.ts";
 import type { Connection } from "../connection.ts";
+import type { Services } from "../services.ts";
+import { SshPrompts } from "../ssh-prompts.ts";
 
 export interface FolderServices {
   readonly deviceLinks: DeviceLinks;
+  readonly deviceHomes: DeviceHomes;
+  readonly sshPrompts: SshPrompts;
   readonly workspaces: Workspaces;
   readonly terminals: Terminals;
 }
@@ -17,6 +22,16 @@ export interface FolderServices {
 export interface DeviceLinks {
   /** Calls back with the account whose devices came, went or changed what they lend. */
   onDevicesChanged(listener: (userId: string) => void): void;
+  /** What a device's home folder holds for agents has changed. */
+  onHomeChanged(listener: (userId: string, deviceId: string) => void): void;
+  /** Takes a device's connection, in place of an older one. */
+  attach(
+    userId: string,
+    deviceId: string,
+    socket: DeviceSocket,
+    /** `only`: the services that count, whatever else the device lends. */
+    options: { readonly signInId: string; readonly only?: readonly string[] | undefined },
+  ): AttachedDevice;
   /** What the device does for this server now; null while it isn't connected. */
   info(userId: string, deviceId: string): LinkedDevice | null;
   /** Asks the device for something; fails with a `DeviceLinkError`. */
@@ -52,16 +67,32 @@ export interface Workspaces {
   dispose(): Promise<void>;
 }
 
+/** What people keep for agents in the home folders of their devices, as it was last read. */
+export interface DeviceHomes {
+  /** Has it read anew: of one device, or of all that the person has. */
+  forget(userId: string, deviceId?: string): void;
+}
+
 export interface Terminals {
+  onData(listener: (owner: Connection, terminalId: string, data: string) => void): void;
+  onExit(listener: (owner: Connection, terminalId: string, code: number | null) => void): void;
   /** The connection has closed: nobody sees its terminals any more. */
   detach(connection: Connection): void;
   close(): Promise<void>;
 }
 
 export const folders: Area = {
-  build: (): FolderServices => ({
+  wire,
+  build: (services): FolderServices => ({
+    deviceHomes: { forget: () => {} },
+    sshPrompts: new SshPrompts(services),
     deviceLinks: {
       onDevicesChanged: () => {},
+      onHomeChanged: () => {},
+      attach: (_userId, _deviceId, socket) => {
+        socket.close();
+        return { receive: () => {}, closed: () => {} };
+      },
       info: () => null,
       request: async () => {
         throw new DeviceLinkError("offline", "The device is not connected.");
@@ -88,6 +119,20 @@ export const folders: Area = {
       forgetScratch: async () => false,
       dispose: async () => {},
     },
-    terminals: { detach: () => {}, close: async () => {} },
+    terminals: {
+      onData: () => {},
+      onExit: () => {},
+      detach: () => {},
+      close: async () => {},
+    },
   }),
 };
+
+function wire({ deviceLinks, deviceHomes, terminals, broadcasts }: Services): void {
+  deviceLinks.onHomeChanged((userId, deviceId) => {
+    deviceHomes.forget(userId, deviceId);
+    broadcasts.emitToUser(userId, "extensions.changed", {});
+  });
+  terminals.onData(({ rpc }, terminalId, data) => rpc.emit("terminals.data", { terminalId, data }));
+  terminals.onExit(({ rpc }, terminalId, code) => rpc.emit("terminals.exit", { terminalId, code }));
+}

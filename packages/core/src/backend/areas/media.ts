@@ -14,7 +14,9 @@ import type { ProviderStatus } from "@velmora/protocol/models";
 import type { AppContract } from "@velmora/protocol/rpc/contract";
 import { appError, type CallResult, type HandlerInput } from "@velmora/protocol/rpc/jsonrpc";
 import type { Area } from "../area.ts";
+import { isAdmin, isOf } from "../connection.ts";
 import { mediaHandlers } from "../handlers/media.ts";
+import type { Services } from "../services.ts";
 
 export interface MediaServices {
   readonly media: MediaProviders;
@@ -30,6 +32,10 @@ interface CheckedProvider {
 /** The services that make pictures, clips and sounds: the system's, and those on people's computers. */
 export interface MediaProviders {
   statusList(): ProviderStatus[];
+  onStatus(listener: (statuses: ProviderStatus[]) => void): void;
+  onModels(listener: () => void): void;
+  onPersonalModels(listener: (userId: string) => void): void;
+  syncWithSettings(): Promise<void>;
   detect(): Promise<DetectedImageServer[]>;
   test(draft: ImageProviderDraft): Promise<CheckedProvider>;
   save(draft: ImageProviderDraft): Promise<ImageProviderConfig>;
@@ -40,6 +46,8 @@ export interface MediaProviders {
   /** The shared models, and with a person also that person's own. */
   listModels(userId?: string): Promise<ImageModelInfo[]>;
   personalProviders(userId: string): PersonalImageProvider[];
+  personalModels(userId: string): ImageModelInfo[];
+  devicesChanged(userId: string): Promise<void>;
   testPersonal(
     userId: string,
     deviceId: string,
@@ -76,10 +84,15 @@ export interface MediaLibrary {
 }
 
 export const media: Area = {
+  wire,
   handlers: [mediaHandlers],
   build: (): MediaServices => ({
     media: {
       statusList: () => [],
+      onStatus: () => {},
+      onModels: () => {},
+      onPersonalModels: () => {},
+      syncWithSettings: async () => {},
       detect: async () => [],
       test: unavailable,
       save: unavailable,
@@ -89,6 +102,8 @@ export const media: Area = {
       savedWorkflows: async () => [],
       listModels: async () => [],
       personalProviders: () => [],
+      personalModels: () => [],
+      devicesChanged: async () => {},
       testPersonal: unavailable,
       savePersonal: unavailable,
       removePersonal: unavailable,
@@ -98,6 +113,12 @@ export const media: Area = {
     mediaLibrary: { list: async () => ({ items: [], next: null, totalBytes: 0 }) },
   }),
 };
+
+function wire({ media, broadcasts, modelBroadcasts }: Services): void {
+  media.onStatus((list) => broadcasts.emitWhere(isAdmin, "imageProviders.changed", list));
+  media.onModels(() => modelBroadcasts.sendImageModels());
+  media.onPersonalModels((userId) => modelBroadcasts.sendImageModels(isOf(userId)));
+}
 
 async function unavailable(): Promise<never> {
   throw appError("unsupported", "This Velmora can’t make pictures, clips or sounds.");

@@ -9,7 +9,6 @@ import { isAdmin, isOf } from "../connection.ts";
 import { modelHandlers } from "../handlers/models.ts";
 import { personalProviderHandlers } from "../handlers/personal-providers.ts";
 import { providerHandlers } from "../handlers/providers.ts";
-import { sendModels } from "../send-models.ts";
 import type { Services } from "../services.ts";
 
 export interface ModelServices {
@@ -26,8 +25,8 @@ export const models: Area = {
 };
 
 function build(services: Services): ModelServices {
-  const { platform, database, settings, secrets, blobs, accounts, broadcasts } = services;
-  const { chatGpt, copilot, claudeCode } = services;
+  const { platform, database, settings, secrets, blobs, accounts } = services;
+  const { broadcasts, modelBroadcasts, chatGpt, copilot, claudeCode } = services;
   const { env, logger } = platform;
   const inspector = new RequestInspector(() => settings.effective.developer.inspector);
   inspector.onRequest((request) => broadcasts.emitWhere(isAdmin, "developer.request", request));
@@ -55,8 +54,8 @@ function build(services: Services): ModelServices {
     broadcasts.emitWhere(isAdmin, "providers.changed", statuses);
     services.decisions.changed();
   });
-  providers.onModels(() => sendModels(services));
-  providers.onPersonalModels((userId) => sendModels(services, isOf(userId)));
+  providers.onModels(() => modelBroadcasts.sendModels());
+  providers.onPersonalModels((userId) => modelBroadcasts.sendModels(isOf(userId)));
 
   const isAnybodyHere = () => [...services.connections].some(({ auth }) => auth !== null);
   return {

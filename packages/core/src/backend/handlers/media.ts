@@ -1,9 +1,9 @@
 import { imagePreset } from "@velmora/protocol/image-presets";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
-import { isAdmin } from "../connection.ts";
 import { workflowRefusal } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
+import { imageModelsFor } from "../shown-to.ts";
 
 const PAGE = 60;
 
@@ -44,10 +44,8 @@ export const mediaHandlers: HandlerFamily = (services) => {
     "imageProviders.parseWorkflow": (source) => media.parseWorkflow(source).catch(workflowRefusal),
     "imageProviders.savedWorkflows": ({ id }) => media.savedWorkflows(id).catch(workflowRefusal),
 
-    "imageModels.list": async (_input, context) => {
-      const models = await media.listModels(me(context).id);
-      return isAdmin(context.connection) ? models : models.filter(({ hidden }) => !hidden);
-    },
+    "imageModels.list": async (_input, context) =>
+      imageModelsFor(context.connection, await media.listModels(me(context).id)),
 
     "generatedImages.list": ({ limit = PAGE, ...filter }, context) =>
       mediaLibrary.list(me(context).id, { ...filter, limit }),

@@ -6,12 +6,12 @@ import { connectorsFor } from "../connectors-for.ts";
 import { accountErrors } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { sendModels } from "../send-models.ts";
 import { settingsFor } from "../shown-to.ts";
 
 /** What admins do to the accounts of others. */
 export const userHandlers: HandlerFamily = (services) => {
-  const { accounts, accountAdmin, broadcasts, settings, database, chat } = services;
+  const { accounts, accountAdmin, broadcasts, modelBroadcasts, settings, database, chat } =
+    services;
   const endSignIns = (id: string) => broadcasts.signInsEnded((_ended, userId) => userId === id);
 
   /** What an account may see depends on its role: each of its windows gets it anew. */
@@ -20,7 +20,7 @@ export const userHandlers: HandlerFamily = (services) => {
     refreshClients(services, user);
     broadcasts.emitToEach("settings.changed", windows, (window) => settingsFor(window, settings));
     broadcasts.emitToUser(user.id, "account.changed", user);
-    sendModels(services, windows);
+    modelBroadcasts.sendModels(windows);
     broadcasts.emitToEach("mcp.changed", windows, (window) => connectorsFor(window, services));
   };
 

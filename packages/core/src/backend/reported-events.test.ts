@@ -1,0 +1,137 @@
+import type { ImageModelInfo } from "@velmora/protocol/images";
+import type { McpServerStatus } from "@velmora/protocol/mcp";
+import type { ModelInfo } from "@velmora/protocol/models";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { assistants } from "./areas/assistants.ts";
+import { connectors } from "./areas/connectors.ts";
+import { folders } from "./areas/folders.ts";
+import { media } from "./areas/media.ts";
+import { madeServices } from "./made-services.ts";
+import { ModelBroadcasts } from "./model-broadcasts.ts";
+
+/** A server with an admin, a person with two windows, and somebody who isn't signed in. */
+async function start() {
+  const { services, signUp, connect, errors, end } = await madeServices({ surface: "web" });
+  onTestFinished(end);
+  onTestFinished(() => expect(errors).toEqual([]));
+  const admin = connect({ token: await signUp("ada") });
+  const token = await signUp("bob");
+  const [person, other] = [connect({ token }), connect({ token })];
+  const stranger = connect({});
+  const userId = person.connection.auth?.user.id ?? "";
+  const heard = () =>
+    [admin, person, other, stranger].map(({ events }) =>
+      events.splice(0).map(({ name, payload }) => [name, payload]),
+    );
+  return { services, person, userId, heard };
+}
+
+test("what one person or window has to know reaches nobody else", async () => {
+  const { services, person, userId, heard } = await start();
+  const forgotten: unknown[] = [];
+  folders.wire?.({
+    ...services,
+    deviceHomes: { forget: (...home) => forgotten.push(home) },
+    deviceLinks: { ...services.deviceLinks, onHomeChanged: (tell) => tell(userId, "laptop") },
+    terminals: {
+      ...services.terminals,
+      onData: (tell) => tell(person.connection, "t1", "$ "),
+      onExit: (tell) => tell(person.connection, "t1", null),
+    },
+  });
+  expect(forgotten).toEqual([[userId, "laptop"]]);
+  const home = ["extensions.changed", {}];
+  const data = ["terminals.data", { terminalId: "t1", data: "$ " }];
+  const exit = ["terminals.exit", { terminalId: "t1", code: null }];
+  expect(heard()).toEqual([[], [home, data, exit], [home], []]);
+});
+
+test("admins hear more of what models are used for dictation and decisions", async () => {
+  const { services, userId, heard } = await start();
+  const status = (admin: boolean) => ({
+    enabled: true,
+    source: null,
+    sources: [],
+    chosen: admin ? "own" : null,
+  });
+  const { dictation, decisions, memory, updates } = services;
+  const installing = { installing: true, version: "2.0.0" };
+  assistants.wire?.({
+    ...services,
+    dictation: { ...dictation, status, onChange: (tell) => tell() },
+    decisions: { ...decisions, status: async (admin) => status(admin), onChange: (tell) => tell() },
+    memory: { ...memory, onChange: (tell) => tell(userId) },
+    updates: { ...updates, onUpdating: (tell) => tell(installing) },
+  });
+  await new Promise(setImmediate);
+  const all = (admin: boolean) => [
+    ["dictation.changed", status(admin)],
+    ...(admin ? [] : [["memory.changed", {}]]),
+    ["server.updating", installing],
+    ["decisions.changed", status(admin)],
+  ];
+  expect(heard()).toEqual([all(true), all(false), all(false), []]);
+});
+
+test("people see of a shared connector what they may use, and then their own", async () => {
+  const { services, userId, heard } = await start();
+  const tool = (name: string, enabled: boolean) => ({ name, readOnly: true, enabled });
+  const tools = [tool("read", true), tool("write", false)];
+  const shared: McpServerStatus = {
+    name: "files",
+    type: "stdio",
+    state: "ready",
+    error: "x",
+    tools,
+  };
+  const own: McpServerStatus = { name: "mine", type: "http", state: "ready", tools: [] };
+  connectors.wire?.({
+    ...services,
+    connectors: { ...services.connectors, current: () => [shared], onStatus: (tell) => tell() },
+    personalConnectors: {
+      ...services.personalConnectors,
+      current: (id) => (id === userId ? [own] : []),
+      onStatus: (tell) => tell(userId),
+    },
+  });
+  const { error: _, ...offered } = { ...shared, tools: [tool("read", true)] };
+  const seen = ["mcp.changed", [offered, own]];
+  expect(heard()).toEqual([[["mcp.changed", [shared]]], [seen, seen], [seen, seen], []]);
+});
+
+test("model lists arrive in the order of their changes, with each person's own models", async () => {
+  const { services, userId, heard } = await start();
+  const model = (ref: string, hidden = false) => ({ ref, hidden }) as ModelInfo & ImageModelInfo;
+  const answers = [Promise.withResolvers<ModelInfo[]>(), Promise.withResolvers<ModelInfo[]>()];
+  const waiting = answers.map(({ promise }) => promise);
+  const { providers } = services;
+  vi.spyOn(providers, "listModels").mockImplementation(
+    () => waiting.shift() ?? expect.unreachable(),
+  );
+  vi.spyOn(providers, "personalModels").mockImplementation((id) =>
+    id === userId ? [model("own")] : [],
+  );
+  const withMedia = {
+    ...services,
+    media: {
+      ...services.media,
+      listModels: async () => [model("paint"), model("secret", true)],
+      personalModels: () => [],
+      onModels: (tell: () => void) => tell(),
+    },
+  };
+  const modelBroadcasts = new ModelBroadcasts(withMedia);
+  modelBroadcasts.sendModels();
+  modelBroadcasts.sendModels();
+  media.wire?.({ ...withMedia, modelBroadcasts });
+  answers[1]?.resolve([model("new")]);
+  await new Promise(setImmediate);
+  expect(heard().flat()).toEqual([]);
+  answers[0]?.resolve([model("old")]);
+  await new Promise(setImmediate);
+  const [admin, person] = heard();
+  const refs = (events: unknown[][] = []) =>
+    events.map(([, list]) => (list as ModelInfo[]).map(({ ref }) => ref).join());
+  expect(refs(admin)).toEqual(["old", "new", "paint,secret"]);
+  expect(refs(person)).toEqual(["old,own", "new,own", "paint"]);
+});
