@@ -3,6 +3,7 @@ import { escapeTags } from "@velmora/protocol/tags";
 import { isPlainObject } from "../../json-path.ts";
 import { INVALID_TOOL_CALL } from "../../providers/tool-input-validator.ts";
 import { type DescribedTool, type ToolOutput, textOutput } from "../../tools/agent-tool.ts";
+import { CANCELLED } from "../context/dangling-calls.ts";
 import { parseStringifiedArgs } from "./repair-input.ts";
 import { inputProblems } from "./tool-input.ts";
 import type { AccessVerdict, ToolCall, TurnOptions } from "./turn-options.ts";
@@ -68,7 +69,7 @@ export async function invoke(
     return textOutput(text, true);
   }
   // The person may have stopped the run during the calls before this one, or while being asked.
-  if (options.signal.aborted) return textOutput("Cancelled before the tool ran.", true);
+  if (options.signal.aborted) return textOutput(CANCELLED, true);
 
   const output = escaped(await runTool(valid, tool, input, options, messageId));
   return options.afterTool ? options.afterTool(valid, output) : output;
