@@ -7,6 +7,7 @@ import type { AttachedDevice, DeviceSocket } from "../../workspaces/device-socke
 import { WorkspaceError } from "../../workspaces/workspace-error.ts";
 import type { Area } from "../area.ts";
 import type { Connection } from "../connection.ts";
+import { sshHandlers } from "../handlers/ssh.ts";
 import type { Services } from "../services.ts";
 import { SshPrompts } from "../ssh-prompts.ts";
 
@@ -83,6 +84,7 @@ export interface Terminals {
 
 export const folders: Area = {
   wire,
+  handlers: [sshHandlers],
   build: (services): FolderServices => ({
     deviceHomes: { forget: () => {} },
     sshPrompts: new SshPrompts(services),
