@@ -25,6 +25,8 @@ export interface ToolServices {
   rememberProjectRule(session: SessionRow, rule: string): Promise<void>;
   /** Allows it to the person from now on. */
   rememberRule(userId: string, rule: string): void;
+  /** Logs that a command which people hung on a moment of the session has failed. */
+  hookError(sessionId: string, message: string): void;
 
   chatSandboxAvailable(session: SessionRow): boolean;
   /** The folder that a chat works in. One without any gets a folder of its own. */

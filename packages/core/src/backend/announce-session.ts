@@ -2,8 +2,14 @@ import type { SessionSummary } from "@velmora/protocol/domain";
 import { coopView } from "./coop-views.ts";
 import type { Services } from "./services.ts";
 
-/** Shows a session that has changed to the people who have it in their lists. */
-export async function announceSession(services: Services, summary: SessionSummary): Promise<void> {
+/** Shows a session that has changed to the people who have it in their lists, in the background. */
+export function announceSession(services: Services, summary: SessionSummary): void {
+  sendToAll(services, summary).catch((error) =>
+    services.platform.logger.error("session update broadcast failed", error),
+  );
+}
+
+async function sendToAll(services: Services, summary: SessionSummary): Promise<void> {
   const { sessions, coop, broadcasts } = services;
   const session = await sessions.getRow(summary.id);
   if (!session) return;

@@ -5,6 +5,7 @@ import { chat } from "./areas/chat.ts";
 import { clients } from "./areas/clients.ts";
 import { connectors } from "./areas/connectors.ts";
 import { coop } from "./areas/coop.ts";
+import { extensions } from "./areas/extensions.ts";
 import { folders } from "./areas/folders.ts";
 import { media } from "./areas/media.ts";
 import { models } from "./areas/models.ts";
@@ -30,6 +31,7 @@ export const areas: readonly Area[] = [
   assistants,
   connectors,
   retention,
+  extensions,
   usage,
   chat,
   sharing,

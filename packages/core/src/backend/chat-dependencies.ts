@@ -1,11 +1,19 @@
 import { absentServices } from "../agent/absent-services.ts";
 import type { ChatServiceDeps, Person } from "../agent/ports.ts";
+import type { ToolServices } from "../agent/tool-services.ts";
 import { announceSession } from "./announce-session.ts";
+import { worksInFolder } from "./chat/session-folder.ts";
+import { sessionFolders } from "./chat/session-folders.ts";
+import { sessionMedia } from "./chat/session-media.ts";
+import { toolServices } from "./chat/tool-services.ts";
 import type { Services } from "./services.ts";
 
-/** All that conversations take from the rest of the backend. */
-export function chatDependencies(services: Services): ChatServiceDeps {
+/** All that conversations, and the tools that run in them, take from the rest of the backend. */
+export function chatDependencies(
+  services: Services,
+): ChatServiceDeps & { readonly toolServices: ToolServices } {
   const { platform, sessions, blobs, artifacts, projects, files, checkpoints, settings } = services;
+  const { memory } = services;
   const { env, logger } = platform;
   const loopMinIntervalMs = Number(env.VELMORA_LOOP_MIN_INTERVAL_MS);
   return {
@@ -17,28 +25,31 @@ export function chatDependencies(services: Services): ChatServiceDeps {
     checkpoints,
     settings: () => settings.effective,
     promptOverrides: () => services.promptOverrides.current,
-    models: services.providers,
+    models: services.withPeerModels(services.providers),
     limits: services.usageLimits,
     recordUsage: services.recordUsage,
     person: async (userId) => personOf(services, userId),
     coop: services.coop,
     tools: absentServices.tools,
-    hooks: absentServices.hooks,
-    extensions: absentServices.extensions,
-    memory: absentServices.memory,
-    media: absentServices.media,
-    folders: absentServices.folders,
+    toolServices: toolServices(services),
+    hooks: services.hooks,
+    extensions: (session) =>
+      services.extensionsFor(session.userId, worksInFolder(session) ? session.workspaceId : null),
+    memory: {
+      digest: async (session, request) =>
+        memory.digest(session, await memory.access(session), request),
+      turnEnded: (session) => memory.turnEnded(session),
+    },
+    media: sessionMedia(services),
+    folders: sessionFolders(services),
     sessionEvent: (sessionId, seq, event) => {
       // Who may follow a session was settled when they subscribed: this runs for every piece of text.
       for (const { subscriptions, rpc } of services.connections) {
         if (subscriptions.has(sessionId)) rpc.emit("session.event", { sessionId, seq, event });
       }
+      services.coopHost.forward(sessionId, seq, event);
     },
-    sessionChanged: (summary) => {
-      announceSession(services, summary).catch((error) =>
-        logger.error("session update broadcast failed", error),
-      );
-    },
+    sessionChanged: (summary) => announceSession(services, summary),
     warn: logger.error,
     finishCheck: env.VELMORA_FINISH_CHECK !== "off",
     ...(loopMinIntervalMs > 0 && { loopMinIntervalMs }),

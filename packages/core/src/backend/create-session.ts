@@ -7,6 +7,7 @@ import { callerDevice } from "./caller-device.ts";
 import { workspaceErrors } from "./error-wrappers.ts";
 import { me, projectOrThrow, refuseHiddenModel } from "./handler-checks.ts";
 import type { CallContext } from "./handler-family.ts";
+import { sendWorkspaces } from "./send-workspaces.ts";
 import type { Services } from "./services.ts";
 
 type Wanted = HandlerInput<AppContract, "sessions.create">;
@@ -69,12 +70,12 @@ async function folderFor(
   context: CallContext,
 ): Promise<string | null> {
   if (!scratch) return workspaceId ?? null;
-  const { workspaces, broadcasts } = services;
+  const { workspaces } = services;
   const { id: userId } = me(context);
   const { sshHost } = scratch;
   const deviceId = callerDevice(services, context, sshHost === undefined ? "scratch" : "ssh");
   const folder = await workspaceErrors(() => workspaces.addScratch(userId, { sshHost, deviceId }));
-  broadcasts.emitToUser(userId, "workspaces.changed", await workspaces.list(userId));
+  await sendWorkspaces(services, userId);
   return folder.id;
 }
 

@@ -1,5 +1,6 @@
 import { deleteConversations } from "../privacy/conversations.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
+import { sendWorkspaces } from "./send-workspaces.ts";
 import type { Services } from "./services.ts";
 
 /** Ends and deletes conversations of one person, with all that was begun from them. */
@@ -23,13 +24,13 @@ export async function removeConversations(
 
 /** Takes those scratch folders off the person's list that no conversation uses any more. */
 export async function forgetScratchFolders(
-  { workspaces, broadcasts }: Services,
+  services: Services,
   userId: string,
   ids: readonly (string | null)[],
 ): Promise<void> {
   const known = ids.filter((id) => id !== null);
-  if (known.length === 0 || !(await workspaces.forgetScratch(userId, known))) return;
-  broadcasts.emitToUser(userId, "workspaces.changed", await workspaces.list(userId));
+  if (known.length === 0 || !(await services.workspaces.forgetScratch(userId, known))) return;
+  await sendWorkspaces(services, userId);
 }
 
 export async function removeConversation(services: Services, session: SessionRow): Promise<void> {

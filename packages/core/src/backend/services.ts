@@ -4,6 +4,7 @@ import type { ChatServices } from "./areas/chat.ts";
 import type { ClientServices } from "./areas/clients.ts";
 import type { ConnectorServices } from "./areas/connectors.ts";
 import type { CoopServices } from "./areas/coop.ts";
+import type { ExtensionServices } from "./areas/extensions.ts";
 import type { FolderServices } from "./areas/folders.ts";
 import type { MediaServices } from "./areas/media.ts";
 import type { ModelServices } from "./areas/models.ts";
@@ -31,6 +32,7 @@ export interface Services
     AssistantServices,
     ConnectorServices,
     RetentionServices,
+    ExtensionServices,
     UsageServices,
     ChatServices,
     SharingServices,

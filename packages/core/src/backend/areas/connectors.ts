@@ -1,4 +1,5 @@
-import type { McpServerStatus } from "@velmora/protocol/mcp";
+import type { McpServerStatus, PersonalConnectorInput } from "@velmora/protocol/mcp";
+import type { AgentTool } from "../../tools/agent-tool.ts";
 import type { Area } from "../area.ts";
 import { type Connection, isAnyone, isOf } from "../connection.ts";
 import { connectorsFor } from "../connectors-for.ts";
@@ -19,6 +20,10 @@ export interface Connectors {
   onStatus(listener: () => void): void;
   /** Follows what the settings say now. */
   sync(): void;
+  /** Connects it now; null when there is no such connector. */
+  test(name: string): Promise<McpServerStatus | null>;
+  /** Those of every connector that is ready, without the ones switched off. */
+  tools(off: readonly string[]): Promise<AgentTool[]>;
   /** Connects all of them anew. */
   restart(): void;
   signOut(name: string): Promise<void>;
@@ -30,7 +35,7 @@ export interface Connectors {
   close(): Promise<void>;
 }
 
-/** Those that people added for themselves. */
+/** Those that people added for themselves. What can't be saved fails with a sentence. */
 export interface PersonalConnectors {
   /** Also starts connecting those that weren't tried yet. */
   status(userId: string): McpServerStatus[];
@@ -40,6 +45,10 @@ export interface PersonalConnectors {
   /** Whether a browser that came back from a sign-in belongs to one of them. */
   owns(params: URLSearchParams): boolean;
   finishSignIn(params: URLSearchParams, userId: string | null): Promise<string | null>;
+  /** @param create keeps the id that is given, which must be new */
+  save(userId: string, connector: PersonalConnectorInput, create?: boolean): Promise<unknown>;
+  test(userId: string, id: string): Promise<McpServerStatus>;
+  tools(userId: string, off: readonly string[]): Promise<AgentTool[]>;
   /** A shared connector came or went, and its name with it. */
   sharedChanged(): void;
   devicesChanged(userId: string): void;
@@ -56,6 +65,8 @@ export const connectors: Area = {
       onStatus: () => {},
       finishSignIn: async () => EXPIRED,
       sync: () => {},
+      test: async () => null,
+      tools: async () => [],
       restart: () => {},
       signOut: async () => {},
       close: async () => {},
@@ -66,12 +77,19 @@ export const connectors: Area = {
       onStatus: () => {},
       owns: () => false,
       finishSignIn: async () => EXPIRED,
+      save: noConnectors,
+      test: noConnectors,
+      tools: async () => [],
       sharedChanged: () => {},
       devicesChanged: () => {},
       close: async () => {},
     },
   }),
 };
+
+async function noConnectors(): Promise<never> {
+  throw new Error("This Velmora has no connectors.");
+}
 
 const EXPIRED =
   "This sign-in has expired or was used already. Start it again in Settings › Admin › Connectors.";

@@ -1,13 +1,20 @@
-import type { CoopTrack } from "@velmora/protocol/coop";
-import type { SessionSummary } from "@velmora/protocol/domain";
-import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import type { CoopTrack, ModelsChoice } from "@velmora/protocol/coop";
+import type { RunEvent, SessionSummary } from "@velmora/protocol/domain";
+import type { AppContract } from "@velmora/protocol/rpc/contract";
+import { appError, type CallResult } from "@velmora/protocol/rpc/jsonrpc";
+import type { WorkspaceDiff } from "@velmora/protocol/workspace-view";
 import { absentServices } from "../../agent/absent-services.ts";
-import type { CoopParticipant, CoopPort } from "../../agent/ports.ts";
+import type { CoopParticipant, CoopPort, ModelSource } from "../../agent/ports.ts";
+import type { AgentTool } from "../../tools/agent-tool.ts";
 import type { Area } from "../area.ts";
+import { coopHandlers } from "../handlers/coop.ts";
 import { coopTrackHandlers } from "../handlers/coop-tracks.ts";
 
 export interface CoopServices {
   readonly coop: Coop;
+  readonly coopHost: CoopHost;
+  /** The models of the registry, and those that guests bring from their own computers. */
+  readonly withPeerModels: (registry: ModelSource) => ModelSource;
   readonly coopGateway: CoopGateway;
   readonly coopTracks: CoopTracks;
 }
@@ -38,8 +45,29 @@ export interface OwnView {
   readonly finishedUnseenAt: number | null;
 }
 
+/** Links the sessions that are shared here with the guests who joined from other computers. */
+export interface CoopHost {
+  forward(sessionId: string, seq: number, event: RunEvent): void;
+  /**
+   * The connectors that the guest with this key lends; none while their computer isn't connected.
+   * @param storeImage keeps what a tool shows and answers its hash
+   */
+  lentTools(keyId: string, storeImage: StoreImage): Promise<AgentTool[]>;
+  /** The guest has left, or was removed, and can't come back by themselves. */
+  removed(sessionId: string, participantId: string): void;
+  /** Closes the links. The guests wait until the backend is there again. */
+  shutdown(): Promise<void>;
+}
+
+type StoreImage = (bytes: Uint8Array, mime: string) => Promise<string>;
+
 /** Sessions on other computers that people of this backend joined: their mirrors. */
 export interface CoopGateway {
+  join(
+    userId: string,
+    invite: string,
+    models: ModelsChoice,
+  ): Promise<CallResult<AppContract, "coop.join">>;
   owns(userId: string, sessionId: string): boolean;
   list(userId: string): SessionSummary[];
   /** Passes a call on to the session's host. */
@@ -53,21 +81,16 @@ export interface CoopGateway {
   connectedFor(userId: string): boolean;
   /** Brings a session's file here; false when nobody may or can send it. Null asks for anybody. */
   fetchBlob(userId: string | null, sha256: string): Promise<boolean>;
+  shutdown(): void;
 }
 
 /** What agents work on beside a shared session, each on a branch of its own. */
 export interface CoopTracks {
   start(sessionId: string, task: string, by: CoopParticipant): Promise<CoopTrack>;
   list(sessionId: string): Promise<CoopTrack[]>;
-  diff(sessionId: string, trackId: string): Promise<TrackDiff>;
+  diff(sessionId: string, trackId: string): Promise<WorkspaceDiff>;
   merge(sessionId: string, trackId: string): Promise<CoopTrack>;
   close(sessionId: string, trackId: string): Promise<void>;
-}
-
-export interface TrackDiff {
-  readonly diff: string;
-  readonly truncated: boolean;
-  readonly base: string | null;
 }
 
 const noTrack = async (): Promise<never> => {
@@ -75,7 +98,7 @@ const noTrack = async (): Promise<never> => {
 };
 
 export const coop: Area = {
-  handlers: [coopTrackHandlers],
+  handlers: [coopHandlers, coopTrackHandlers],
   build: (): CoopServices => ({
     coop: {
       ...absentServices.coop,
@@ -87,7 +110,17 @@ export const coop: Area = {
       sendPresence: () => {},
       knocking: () => [],
     },
+    coopHost: {
+      forward: () => {},
+      lentTools: async () => [],
+      removed: () => {},
+      shutdown: async () => {},
+    },
+    withPeerModels: (registry) => registry,
     coopGateway: {
+      join: async () => {
+        throw appError("unsupported", "This Velmora can’t join sessions on other computers.");
+      },
       owns: () => false,
       list: () => [],
       call: async () => {
@@ -95,6 +128,7 @@ export const coop: Area = {
       },
       connectedFor: () => false,
       fetchBlob: async () => false,
+      shutdown: () => {},
     },
     coopTracks: {
       start: async () => {

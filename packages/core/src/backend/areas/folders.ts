@@ -1,9 +1,14 @@
 import type { DeviceLending } from "@velmora/protocol/device-lending";
 import type { DeviceRequest } from "@velmora/protocol/device-request";
+import type { WorkspaceDiff } from "@velmora/protocol/workspace-view";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
-import type { CheckpointFolder } from "../../checkpoints/checkpoints.ts";
+import type { FoldersPort } from "../../agent/ports.ts";
+import type { FirstVersion } from "../../checkpoints/checkpoints.ts";
+import type { PermissionRules } from "../../permissions/permission-decision.ts";
+import type { GlobalInstructions, InstructionReader } from "../../prompts/instruction-files.ts";
 import { DeviceLinkError } from "../../workspaces/device-link-error.ts";
 import type { AttachedDevice, DeviceSocket } from "../../workspaces/device-socket.ts";
+import type { Workspace } from "../../workspaces/workspace.ts";
 import { WorkspaceError } from "../../workspaces/workspace-error.ts";
 import type { Area } from "../area.ts";
 import type { Connection } from "../connection.ts";
@@ -16,6 +21,7 @@ export interface FolderServices {
   readonly deviceHomes: DeviceHomes;
   readonly sshPrompts: SshPrompts;
   readonly workspaces: Workspaces;
+  readonly folderContent: FolderContent;
   readonly terminals: Terminals;
 }
 
@@ -33,6 +39,8 @@ export interface DeviceLinks {
     /** `only`: the services that count, whatever else the device lends. */
     options: { readonly signInId: string; readonly only?: readonly string[] | undefined },
   ): AttachedDevice;
+  /** The person's devices that are connected now, the longest connected first. */
+  devices(userId: string): readonly string[];
   /** What the device does for this server now; null while it isn't connected. */
   info(userId: string, deviceId: string): LinkedDevice | null;
   /** Asks the device for something; fails with a `DeviceLinkError`. */
@@ -57,7 +65,14 @@ export interface LinkedDevice {
 /** The folders that people work in. What can't be opened or made fails with a `WorkspaceError`. */
 export interface Workspaces {
   list(userId: string): Promise<WorkspaceSummary[]>;
-  open(userId: string, id: string): Promise<CheckpointFolder>;
+  open(userId: string, id: string): Promise<Workspace>;
+  /** Opens a path on the machine that holds the person's folder of this id, and keeps it in their list. */
+  openFrom(userId: string, id: string, path: string): Promise<Workspace>;
+  /** Both folders, if a session may move from one to the other. */
+  moveTarget(userId: string, fromId: string, toId: string): ReturnType<FoldersPort["moveTarget"]>;
+  /** Whether chats that need a folder can get one of their own. */
+  readonly chatSandboxes: boolean;
+  addChatSandbox(userId: string): Promise<WorkspaceSummary>;
   /** Makes an empty folder for one conversation: here, on a lent device or on an SSH host. */
   addScratch(
     userId: string,
@@ -66,6 +81,38 @@ export interface Workspaces {
   /** Forgets those of the scratch folders that nothing uses any more; tells whether there were any. */
   forgetScratch(userId: string, ids: readonly string[]): Promise<boolean>;
   dispose(): Promise<void>;
+}
+
+/** What an open folder says about itself, as far as the person trusts it. */
+export interface FolderContent {
+  /** The rules of its own settings files. */
+  projectRules(workspace: Workspace, claudeCode: boolean): Promise<PermissionRules>;
+  /** Adds an allow rule to them. */
+  rememberProjectRule(workspace: Workspace, rule: string): Promise<void>;
+  codeContext(
+    workspace: Workspace,
+    options: CodeContextOptions,
+  ): ReturnType<FoldersPort["context"]>;
+  repositorySnapshot(workspace: Workspace): ReturnType<FoldersPort["git"]>;
+  /** How the files differ from these versions: all of them, or the one at the path. */
+  changesSince(
+    workspace: Workspace,
+    versions: readonly FirstVersion[],
+    path: string | null,
+  ): Promise<WorkspaceDiff>;
+}
+
+export interface CodeContextOptions {
+  /** What kind of folder it is, in words for the model. */
+  readonly kind: string;
+  readonly scratch: boolean;
+  readonly additionalDirectories: readonly string[];
+  /** Reads the files that hold for every folder. */
+  readonly host: InstructionReader;
+  /** Where `~/` leads in them. */
+  readonly home: string;
+  readonly globals: readonly GlobalInstructions[];
+  readonly claudeCode: boolean;
 }
 
 /** What people keep for agents in the home folders of their devices, as it was last read. */
@@ -95,6 +142,7 @@ export const folders: Area = {
         socket.close();
         return { receive: () => {}, closed: () => {} };
       },
+      devices: () => [],
       info: () => null,
       request: async () => {
         throw new DeviceLinkError("offline", "The device is not connected.");
@@ -110,8 +158,12 @@ export const folders: Area = {
     },
     workspaces: {
       list: async () => [],
-      open: async () => {
-        throw new WorkspaceError("This workspace no longer exists.");
+      open: noFolder,
+      openFrom: noFolder,
+      moveTarget: noFolder,
+      chatSandboxes: false,
+      addChatSandbox: async () => {
+        throw new WorkspaceError("Chats here have no sandbox.");
       },
       addScratch: async () => {
         throw new WorkspaceError(
@@ -120,6 +172,13 @@ export const folders: Area = {
       },
       forgetScratch: async () => false,
       dispose: async () => {},
+    },
+    folderContent: {
+      projectRules: noFolder,
+      rememberProjectRule: noFolder,
+      codeContext: noFolder,
+      repositorySnapshot: noFolder,
+      changesSince: noFolder,
     },
     terminals: {
       onData: () => {},
@@ -137,4 +196,8 @@ function wire({ deviceLinks, deviceHomes, terminals, broadcasts }: Services): vo
   });
   terminals.onData(({ rpc }, terminalId, data) => rpc.emit("terminals.data", { terminalId, data }));
   terminals.onExit(({ rpc }, terminalId, code) => rpc.emit("terminals.exit", { terminalId, code }));
+}
+
+async function noFolder(): Promise<never> {
+  throw new WorkspaceError("This workspace no longer exists.");
 }

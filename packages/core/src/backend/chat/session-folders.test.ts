@@ -1,0 +1,104 @@
+import { join } from "node:path";
+import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
+import { expect, test } from "vitest";
+import { NO_FILES } from "../../prompts/instruction-files.ts";
+import type { Workspace } from "../../workspaces/workspace.ts";
+import type { CodeContextOptions } from "../areas/folders.ts";
+import { scriptedFolder } from "./scripted-folder.ts";
+import { sessionFolders } from "./session-folders.ts";
+import { trialSessions } from "./trial-sessions.ts";
+
+async function start(surface: "desktop" | "web", facts: Partial<Workspace> = {}) {
+  const trial = await trialSessions({ surface });
+  const { services } = trial;
+  const { folder } = await scriptedFolder(facts);
+  const summary: WorkspaceSummary = {
+    id: folder.id,
+    kind: folder.kind,
+    name: "project",
+    root: folder.root,
+    host: folder.host,
+    deviceId: folder.deviceId,
+    available: true,
+    scratch: true,
+    lastUsedAt: 0,
+  };
+  const asked: CodeContextOptions[] = [];
+  const folders = sessionFolders({
+    ...services,
+    workspaces: {
+      ...services.workspaces,
+      open: async () => folder,
+      openFrom: async () => folder,
+      list: async () => [summary],
+    },
+    folderContent: {
+      ...services.folderContent,
+      codeContext: async (_folder, options) => {
+        asked.push(options);
+        return null;
+      },
+    },
+    homes: {
+      ...services.homes,
+      homeFor: async () => ({
+        home: "/home/ada",
+        reader: { ...NO_FILES, read: async (path) => `${path} of the home` },
+      }),
+    },
+  });
+  return { ...trial, folder, folders, asked };
+}
+
+test("a temporary chat’s folder is for its commands alone", async () => {
+  const { folders, folder, session } = await start("desktop");
+  const workspaceId = folder.id;
+  const code = await session({ mode: "code", workspaceId });
+  const temporary = await session({ temporary: "private", workspaceId });
+  expect(await folders.forAttachments(code)).toEqual({ workspace: folder, scratch: true });
+  expect(await folders.forAttachments(temporary)).toBeNull();
+  expect(await folders.open(temporary)).toBe(folder);
+  expect(await folders.open(await session())).toBeNull();
+});
+
+test("a session moves on from the folder that it has", async () => {
+  const { folders, folder, session, heard } = await start("desktop");
+  const refusal = "This session has no folder to move from.";
+  const chat = await session();
+  await expect(folders.moveTarget(chat, folder.id)).rejects.toThrow(refusal);
+  await expect(folders.openFrom(chat, "../app")).rejects.toThrow(refusal);
+  expect(heard()).toEqual([]);
+  expect(await folders.openFrom(await session({ workspaceId: folder.id }), "../app")).toBe(folder);
+  expect(heard()).toEqual(["workspaces.changed"]);
+});
+
+test.each<[surface: "desktop" | "web", facts: Partial<Workspace>, kind: string]>([
+  ["desktop", {}, "a folder on the person's computer"],
+  ["web", {}, "a folder on the Velmora server"],
+  [
+    "web",
+    { deviceId: "laptop" },
+    "a folder on the person's computer, reached through their desktop app",
+  ],
+  ["web", { kind: "ssh", host: "devbox", deviceId: "laptop" }, "SSH host devbox"],
+  ["desktop", { kind: "codespace", host: "octo" }, "GitHub codespace octo"],
+])("on a %s backend, models are told where a folder %o lies", async (surface, facts, kind) => {
+  const { folders, folder, session, asked } = await start(surface, facts);
+  await folders.context(await session({ mode: "code", workspaceId: folder.id }));
+  expect(asked).toMatchObject([{ kind, scratch: true, home: "/home/ada" }]);
+});
+
+test("instructions for every folder come from the configuration, and from the person’s home", async () => {
+  const { folders, folder, session, asked, services } = await start("desktop");
+  const { configDir } = services.platform;
+  await services.configFiles.write(join(configDir, "AGENTS.md"), "Be brief.");
+  await folders.context(await session({ mode: "code", workspaceId: folder.id }));
+  const [options] = asked;
+  const paths = options?.globals.map(({ path }) => path) ?? [];
+  expect(await Promise.all(paths.map((path) => options?.host.read(path)))).toEqual([
+    "Be brief.",
+    `${join(configDir, "VELMORA.md")} of the home`,
+    "/home/ada/.claude/CLAUDE.md of the home",
+    "/home/ada/.velmora/VELMORA.md of the home",
+  ]);
+});

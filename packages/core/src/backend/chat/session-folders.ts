@@ -1,0 +1,41 @@
+import type { FoldersPort } from "../../agent/ports.ts";
+import { WorkspaceError } from "../../workspaces/workspace-error.ts";
+import { sendWorkspaces } from "../send-workspaces.ts";
+import type { Services } from "../services.ts";
+import { codeContext } from "./code-context.ts";
+import { hasFolder, openFolder, worksInFolder } from "./session-folder.ts";
+
+/** The folders of sessions, as conversations use them. */
+export function sessionFolders(services: Services): FoldersPort {
+  const { workspaces, folderContent } = services;
+  return {
+    open: (session) => openFolder(services, session),
+    forAttachments: async (session) => {
+      if (!worksInFolder(session)) return null;
+      const { userId, workspaceId } = session;
+      const workspace = await workspaces.open(userId, workspaceId);
+      const listed = await workspaces.list(userId);
+      return {
+        workspace,
+        scratch: listed.some(({ id, scratch }) => id === workspaceId && scratch),
+      };
+    },
+    context: (session) => codeContext(services, session),
+    git: async (session) => {
+      const folder = await openFolder(services, session);
+      return folder && folderContent.repositorySnapshot(folder);
+    },
+    moveTarget: async (session, workspaceId) => {
+      if (!hasFolder(session)) throw nothingToMoveFrom();
+      return workspaces.moveTarget(session.userId, session.workspaceId, workspaceId);
+    },
+    openFrom: async (session, path) => {
+      if (!hasFolder(session)) throw nothingToMoveFrom();
+      const folder = await workspaces.openFrom(session.userId, session.workspaceId, path);
+      await sendWorkspaces(services, session.userId);
+      return folder;
+    },
+  };
+}
+
+const nothingToMoveFrom = () => new WorkspaceError("This session has no folder to move from.");

@@ -1,0 +1,35 @@
+import type { MediaPort } from "../../agent/ports.ts";
+import type { MediaTool } from "../../agent/tool-services.ts";
+import type { SessionRow } from "../../sessions/session-row.ts";
+import { isTemporary } from "../../sessions/temporary.ts";
+import type { MediaMaker, MediaSession } from "../areas/media.ts";
+import type { Services } from "../services.ts";
+
+/** What conversations tell their models about the media that they can make. */
+export function sessionMedia({ images, videos, audio }: Services): MediaPort {
+  return {
+    areaNote: images.areaNote,
+    modelLists: async (session) => {
+      const facts = mediaSession(session);
+      const [image, video, sound] = await Promise.all(
+        [images, videos, audio].map((maker) => maker.modelList(facts)),
+      );
+      return { image, video, audio: sound };
+    },
+  };
+}
+
+export const mediaTool = ({ available, generate }: MediaMaker): MediaTool => ({
+  available: (session) => available(mediaSession(session)),
+  generate,
+});
+
+export function mediaSession({ userId, mode, temporary, overrides }: SessionRow): MediaSession {
+  const { imageModel } = overrides;
+  return {
+    userId,
+    mode,
+    temporary: isTemporary({ temporary }),
+    ...(imageModel !== undefined && { imageModel }),
+  };
+}

@@ -1,0 +1,28 @@
+import { onTestFinished } from "vitest";
+import type { NewSession } from "../../sessions/session-repo.ts";
+import type { SessionRow } from "../../sessions/session-row.ts";
+import type { BackendPlatform } from "../backend-platform.ts";
+import { madeServices } from "../made-services.ts";
+
+/** For tests: a backend with one person, who has a window open and may have sessions. */
+export async function trialSessions(platform: Partial<BackendPlatform> = {}) {
+  const { services, errors, signUp, connect, end } = await madeServices(platform);
+  onTestFinished(end);
+  const { connection, events } = connect({ token: await signUp("ada") });
+  if (!connection.auth) throw new Error("Ada isn’t signed in.");
+  const userId = connection.auth.user.id;
+  return {
+    services,
+    errors,
+    userId,
+    /** The names of the events that her window got. */
+    heard: () => events.map(({ name }) => name),
+    session: async (given: Partial<NewSession> = {}): Promise<SessionRow> => {
+      const { sessions } = services;
+      const { id } = await sessions.create({ mode: "chat", title: "", userId, ...given });
+      const row = await sessions.getRow(id);
+      if (!row) throw new Error("The session wasn’t stored.");
+      return row;
+    },
+  };
+}
