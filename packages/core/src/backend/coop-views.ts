@@ -86,6 +86,15 @@ export async function updateOwnView(
   return view;
 }
 
+/** Shows the host who is in the session now, and who asks to be let in. */
+export async function updateHostView(services: Services, sessionId: string): Promise<void> {
+  const { sessions, broadcasts } = services;
+  const userId = (await sessions.getRow(sessionId))?.userId;
+  const summary = await sessions.get(sessionId);
+  if (!userId || !summary) return;
+  broadcasts.sessionChanged(userId, await coopView(services, summary, userId));
+}
+
 /** Tells people whose place in a session has changed, or who have lost it. */
 export async function notifyParticipants(
   services: Services,

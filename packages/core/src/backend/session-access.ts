@@ -66,6 +66,15 @@ export class SessionAccess {
     return { summary: await coopView(this.#services, summary, userId), as };
   }
 
+  /** The caller's place in a conversation; its owner is the host, even while nobody shares it. */
+  async placeFor(id: string, context: CallContext, procedure: string): Promise<CoopParticipant> {
+    const { as } = await this.sessionFor(id, context, procedure);
+    const userId = context.connection.auth?.user.id;
+    const place = as ?? (userId ? this.#services.coop.participantOfUser(id, userId) : null);
+    if (!place) throw noConversation();
+    return place;
+  }
+
   /**
    * The person's choice of what their other devices see has changed, for one session or for all: each
    * of their clients gets or loses what it may or may no longer see.

@@ -141,10 +141,13 @@ export class MessageTree {
 
   /** Copies the branch that ends at `headId` into another session; answers the copy's end. */
   copyBranch(headId: string | null, sessionId: string): string | null {
-    const copies = new Map<string, string>();
+    return this.copy(this.path(headId, false), sessionId);
+  }
+
+  /** Copies messages, parents first, into another session; answers the copy of the last one. */
+  copy(messages: readonly Message[], sessionId: string): string | null {
+    const copies = new Map(messages.map(({ id }) => [id, newId()]));
     const copyOf = (id: string | null) => (id === null ? null : (copies.get(id) ?? null));
-    const messages = this.path(headId, false);
-    for (const { id } of messages) copies.set(id, newId());
     for (const message of messages) {
       this.insert({
         ...message,
@@ -154,7 +157,7 @@ export class MessageTree {
         summarizesThroughId: copyOf(message.summarizesThroughId),
       });
     }
-    return copyOf(headId);
+    return copyOf(messages.at(-1)?.id ?? null);
   }
 
   #links(sessionId: string): Link[] {

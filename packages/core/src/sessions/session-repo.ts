@@ -54,6 +54,14 @@ export class SessionRepo {
     return toSummary(this.#create(session));
   }
 
+  /** Begins a session with copies of another one's messages, parents first. */
+  async createFrom(messages: readonly Message[], session: NewSession): Promise<SessionSummary> {
+    return this.#database.transaction(() => {
+      const { id } = this.#create(session);
+      return toSummary(this.#update(id, { headMessageId: this.#messages.copy(messages, id) }));
+    });
+  }
+
   async getRow(id: string): Promise<SessionRow | undefined> {
     return this.#sessions.get(id);
   }

@@ -10,10 +10,11 @@ export interface ProviderSharing {
   providerRemoved(providerId: string): Promise<void>;
   /** Closes the link to a provider that somebody else lends. */
   forgetLink(providerId: string): void;
+  close(): void;
 }
 
 export const providerSharing: Area = {
   build: (): ProviderSharingServices => ({
-    providerSharing: { providerRemoved: async () => {}, forgetLink: () => {} },
+    providerSharing: { providerRemoved: async () => {}, forgetLink: () => {}, close: () => {} },
   }),
 };
