@@ -1,6 +1,7 @@
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import { type Connection, isAnyone } from "./connection.ts";
 import { sendDecisions } from "./send-decisions.ts";
+import { sendWorkspaces } from "./send-workspaces.ts";
 import type { Services } from "./services.ts";
 import { settingsFor } from "./shown-to.ts";
 import { whenChanged } from "./when-changed.ts";
@@ -66,12 +67,11 @@ function decisionBase({ decisions, providers }: SettingsSchema): unknown {
 }
 
 function devicesChanged(services: Services, userId: string): void {
-  const { broadcasts, workspaces, providers, media, platform } = services;
+  const { broadcasts, providers, media, platform } = services;
   broadcasts.emitToUser(userId, "devices.changed", {});
-  workspaces
-    .list(userId)
-    .then((list) => broadcasts.emitToUser(userId, "workspaces.changed", list))
-    .catch((error) => platform.logger.error("workspace update broadcast failed", error));
+  sendWorkspaces(services, userId).catch((error) =>
+    platform.logger.error("workspace update broadcast failed", error),
+  );
   providers
     .devicesChanged(userId)
     .catch((error) => platform.logger.error("personal provider update failed", error));
