@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { trialBackend } from "./trial-backend.ts";
 
 test("a new admin's windows see everything at once, and a disabled person's nothing", async () => {
@@ -46,7 +46,14 @@ test("a deleted person is signed out, and their conversations are gone", async (
   await ada.call("sessions.create", { mode: "chat" });
   const own = await root.call("account.get", {});
   await expect(root.call("users.delete", { id: own.id })).rejects.toThrow("your own account");
+
+  const ends = vi.spyOn(services.chat, "discard");
+  ends.mockImplementation(async () => {
+    // The person's client tries to come back while their conversations end.
+    expect(() => services.accounts.signInAs(id, { clientKind: "web" })).toThrow("is disabled");
+  });
   await root.call("users.delete", { id });
+  expect(ends).toHaveBeenCalledOnce();
   await expect(ada.call("account.get", {})).rejects.toThrow("Sign in to continue.");
   expect(await services.sessions.list({ userId: id, limit: 9 })).toEqual([]);
   expect(await root.call("users.list", {})).toHaveLength(1);

@@ -49,8 +49,8 @@ export const userHandlers: HandlerFamily = (services) => {
         if (id === me(context).id) {
           throw appError("forbidden", "You can’t delete your own account here.");
         }
-        // First of all, so that nobody starts another answer while the running ones are stopped.
-        accounts.revokeAll(id);
+        // Disabled first of all: who signs in again while their conversations end would stay.
+        accountAdmin.adminUpdate(id, { disabled: true });
         endSignIns(id);
         const sql = "SELECT id FROM sessions WHERE user_id = ?";
         for (const session of database.all<{ id: string }>(sql, id)) await chat.discard(session.id);
