@@ -46,9 +46,10 @@ test("a temporary password works until the person chooses their own", async () =
   const { user, temporaryPassword } = await admin.create(bob);
   expect(temporaryPassword).toMatch(/^[A-Za-z0-9]{5}-[A-Za-z0-9]{5}-[A-Za-z0-9]{4}$/);
   const login = (password: string) => accounts.login({ username: "bob", password }, web);
-  const { token } = await login(temporaryPassword);
-  expect(accounts.authenticate(token)?.user.mustChangePassword).toBe(true);
-  await accounts.changePassword(user.id, temporaryPassword, "own password", "");
+  const signIn = accounts.authenticate((await login(temporaryPassword)).token);
+  expect(signIn?.user.mustChangePassword).toBe(true);
+  const mine = signIn?.sessionId ?? "";
+  await accounts.changePassword(user.id, temporaryPassword, "own password", mine);
   expect((await login("own password")).user.mustChangePassword).toBe(false);
 
   const next = await admin.resetPassword(user.id);
@@ -63,9 +64,11 @@ test("a reset ends also what was begun with the old password", async () => {
     name: "",
     role: "user",
   });
+  const { token } = accounts.startSession(user.id, web);
+  const stranger = accounts.authenticate(token)?.sessionId ?? "";
   const reset = admin.resetPassword(user.id);
   const begun = [
-    accounts.changePassword(user.id, temporaryPassword, "a stranger's", ""),
+    accounts.changePassword(user.id, temporaryPassword, "a stranger's", stranger),
     accounts.login({ username: "bob", password: temporaryPassword }, web),
   ];
   const outcomes = await Promise.allSettled(begun);

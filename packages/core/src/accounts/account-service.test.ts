@@ -75,6 +75,23 @@ test("twenty wrong passwords at once: eight are looked at, twelve refused", asyn
   expect(await outcome(login("right password"))).toBe("in");
 });
 
+test("a flood of tries keeps only its sender waiting", async () => {
+  const { token, user } = await setUp();
+  const mine = accounts.authenticate(token)?.sessionId ?? "";
+  let refused = 0;
+  const count = () => {
+    refused += 1;
+  };
+  const flood = Array.from({ length: 3 }, (_, guest) => [
+    login("wrong", from("10.0.0.6"), `guest${guest}`).catch(count),
+    accounts.changePassword(user.id, "wrong", "next password", mine).catch(count),
+  ]);
+  await login("right password");
+  expect(refused).toBeLessThan(4);
+  await Promise.all(flood.flat());
+  expect(refused).toBe(6);
+});
+
 test("only the log tells why a sign-in failed", async () => {
   const ada = (await setUp()).user;
   accounts.createForIdentity({ username: "sso", name: "Sso", role: "user" });
@@ -147,6 +164,8 @@ test("a new password ends the other sign-ins, the share password those from the 
   await expect(change("right password")).rejects.toThrow("The current password is wrong.");
   await change("share password");
   expect(accounts.listSessions(user.id, mine)).toMatchObject([{ id: mine, current: true }]);
+  accounts.logout(mine);
+  await expect(change("newest password")).rejects.toMatchObject({ code: "expired" });
 });
 
 test("an identity's account never joins one of the same name", () => {

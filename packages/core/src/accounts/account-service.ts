@@ -88,6 +88,7 @@ export class AccountService {
   readonly #signIns: RecordTable<SignInRow>;
   readonly #record: RecordActivity;
   readonly #now: () => number;
+  /** By address, and those of signed-in people by account. */
   readonly #passwordTries = new KeyedQueue<string>();
   readonly #wrongPasswords: FailureLimit;
   readonly #renewed: RecentTimes;
@@ -109,12 +110,11 @@ export class AccountService {
   }
 
   async setup({ username, name, password }: NewAccount, client: ClientInfo): Promise<SignedIn> {
+    // Before the hash too, which would cost everybody's sign-ins time.
+    this.#refuseSecondSetup();
     const passwordHash = await hashPassword(password);
     return this.#database.transaction(() => {
-      if (!this.setupRequired()) {
-        const message = "This server already has an admin. Sign in instead.";
-        throw new AccountError("setup_done", message);
-      }
+      this.#refuseSecondSetup();
       const user = this.insertUser({ username, name, role: "admin", passwordHash });
       for (const table of ONCE_OWNERLESS) {
         this.#database.run(`UPDATE ${table} SET user_id = ? WHERE user_id IS NULL`, user.id);
@@ -160,19 +160,17 @@ export class AccountService {
   // Signing in
 
   /**
-   * The tries for one name and address run one after another, so that each sees the failures before
-   * it. A name without an account takes as long as a wrong password.
+   * The tries from one address run one after another: each sees the failures before it, and however
+   * many there are, others can sign in meanwhile. A name without an account takes as long as a wrong
+   * password.
    */
   login(credentials: Credentials, client: ClientInfo): Promise<SignedIn> {
-    const key = `${credentials.username}|${client.ip ?? ""}`;
-    return this.#passwordTries.run(key, () => this.#tryPassword(key, credentials, client));
+    const address = client.ip ?? "";
+    return this.#passwordTries.run(address, () => this.#tryPassword(credentials, client));
   }
 
-  async #tryPassword(
-    key: string,
-    { username, password }: Credentials,
-    client: ClientInfo,
-  ): Promise<SignedIn> {
+  async #tryPassword({ username, password }: Credentials, client: ClientInfo): Promise<SignedIn> {
+    const key = `${username}|${client.ip ?? ""}`;
     this.#wrongPasswords.refuseBlocked(key, client, username);
     const hash = this.#find(username)?.passwordHash;
     const matches = await verifyPassword(password, hash || DUMMY_HASH);
@@ -197,15 +195,16 @@ export class AccountService {
   }
 
   /** For a person who was identified by other means than a password. */
-  signInAs(
-    userId: string,
-    client: ClientInfo,
-    method: "passkey" | "oidc" | "terminal" = "passkey",
-  ): SignedIn {
+  signInAs(userId: string, client: ClientInfo, method: "passkey" | "oidc" = "passkey"): SignedIn {
+    this.assertActive(userId, client, method);
+    return this.startSession(userId, client, method);
+  }
+
+  /** Refuses a disabled or pending account, which the activity log then tells. */
+  assertActive(userId: string, client: ClientInfo, method: SignInMethod): void {
     const user = this.row(userId);
     const summary = `${user.username} cannot sign in with ${method}`;
     this.#refuseInactive(user, client, { summary, method });
-    return this.startSession(userId, client, method);
   }
 
   /** Makes a sign-in without asking whether the account may have one; with a method, it is logged. */
@@ -259,6 +258,10 @@ export class AccountService {
   }
 
   // A person's sign-ins
+
+  isSignedIn(id: string): boolean {
+    return this.#signIns.get(id) !== undefined;
+  }
 
   listSessions(userId: string, currentId: string | null): AuthSessionSummary[] {
     return this.#signIns
@@ -317,20 +320,32 @@ export class AccountService {
     return this.get(userId);
   }
 
-  /** Ends every other sign-in. An account without a password takes any current one. */
-  async changePassword(
+  /**
+   * Ends every sign-in but the caller's own, `keepId`. An account without a password takes any
+   * current one.
+   */
+  changePassword(userId: string, current: string, next: string, keepId: string): Promise<void> {
+    return this.#passwordTries.run(userId, () =>
+      this.#replacePassword(userId, current, next, keepId),
+    );
+  }
+
+  async #replacePassword(
     userId: string,
     current: string,
     next: string,
     keepId: string,
   ): Promise<void> {
+    // A stranger who was signed out must not keep the person waiting with what they had asked for.
+    if (!this.isSignedIn(keepId)) {
+      throw new AccountError("expired", "That sign-in expired. Try again.");
+    }
     const { passwordHash } = this.row(userId);
-    const matches = !passwordHash || (await verifyPassword(current, passwordHash));
+    const refusal = new AccountError("invalid_credentials", "The current password is wrong.");
+    if (passwordHash && !(await verifyPassword(current, passwordHash))) throw refusal;
     const nextHash = await hashPassword(next);
     // An admin's reset in the meantime counts: the password that was given is no longer the current.
-    if (!matches || this.row(userId).passwordHash !== passwordHash) {
-      throw new AccountError("invalid_credentials", "The current password is wrong.");
-    }
+    if (this.row(userId).passwordHash !== passwordHash) throw refusal;
     this.#setPassword(userId, nextHash);
     this.revokeAll(userId, keepId);
   }
@@ -382,6 +397,12 @@ export class AccountService {
 
   #find(username: string): UserRow | undefined {
     return this.#users.all("WHERE username = ?", username)[0];
+  }
+
+  #refuseSecondSetup(): void {
+    if (this.setupRequired()) return;
+    const message = "This server already has an admin. Sign in instead.";
+    throw new AccountError("setup_done", message);
   }
 
   #setPassword(userId: string, passwordHash: string): void {

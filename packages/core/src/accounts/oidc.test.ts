@@ -147,7 +147,8 @@ test("people connect a provider to their own account, and keep a way in", async 
   expect(available).toEqual([]);
   const id = connected[0]?.id ?? "";
   expect(() => oidc.removeIdentity(ada, id)).toThrow("This is how you sign in.");
-  await accounts.changePassword(ada, "", "a password", "");
+  const mine = accounts.listSessions(ada, null)[0]?.id ?? "";
+  await accounts.changePassword(ada, "", "a password", mine);
   oidc.removeIdentity(ada, id);
   expect(oidc.identities(ada).connected).toEqual([]);
 });
@@ -159,7 +160,9 @@ test("a provider is found however its issuer is entered, and only then saved", a
   const first = await save({ issuer: document, clientSecret: "first secret value" });
   expect(first).toMatchObject({ id: "school", issuer: provider.issuer, secret: "••••alue" });
   await expect(save()).rejects.toThrow("There already is a provider called School.");
-  await expect(save({ id: "gone" })).rejects.toThrow("No such provider.");
+  for (const id of ["gone", ""]) {
+    await expect(save({ id })).rejects.toThrow("No such provider.");
+  }
   await expect(save({ id: "school", issuer: `${entered}/x` })).rejects.toThrow(
     `Couldn’t read the provider’s configuration at ${entered}/x: `,
   );

@@ -145,8 +145,9 @@ export class Oidc {
     const { name, clientId, clientSecret, newAccounts } = input;
     const id = input.id ?? oidcProviderId(name);
     const saved = this.#providers.get(id);
-    if (input.id && !saved) throw new AccountError("not_found", "No such provider.");
-    if (!input.id && saved) {
+    const isNew = input.id === undefined;
+    if (!isNew && !saved) throw new AccountError("not_found", "No such provider.");
+    if (isNew && saved) {
       throw new AccountError("exists", `There already is a provider called ${saved.name}.`);
     }
 

@@ -101,5 +101,9 @@ test("signing up waits for approval, where it is open at all", async () => {
     { username: "ada" },
     { username: "bob", role: "pending" },
   ]);
+  const others = ["cy", "di", "ed", "flo"].map((username) => signUps.signup({ ...bob, username }));
   await expect(accounts.login(bob, from("10.0.0.1"))).rejects.toMatchObject({ code: "pending" });
+  // However many ask, others can sign in meanwhile.
+  expect(accounts.list().length).toBeLessThan(5);
+  await Promise.all(others);
 });

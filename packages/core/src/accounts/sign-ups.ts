@@ -7,6 +7,7 @@ import {
   normalizeInviteCode,
 } from "@velmora/protocol/ws-auth";
 import type { RecordActivity } from "../audit/audit-draft.ts";
+import { KeyedQueue } from "../keyed-queue.ts";
 import type { Database } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
 import { type Fields, RecordTable } from "../store/record-table.ts";
@@ -62,6 +63,7 @@ export class SignUps {
   readonly #database: Database;
   readonly #invites: RecordTable<InviteRow>;
   readonly #wrongCodes: FailureLimit;
+  readonly #asked = new KeyedQueue<"sign-up">();
 
   constructor({ database, accounts, policy, record = () => {}, now = Date.now }: SignUpsDeps) {
     this.#accounts = accounts;
@@ -78,7 +80,8 @@ export class SignUps {
       const message = "Sign-up is by invitation. Ask an admin for an invite code.";
       throw new AccountError("signup_closed", message);
     }
-    const passwordHash = await hashPassword(password);
+    // One after another: anybody may ask, and however many do, others can sign in meanwhile.
+    const passwordHash = await this.#asked.run("sign-up", () => hashPassword(password));
     const user = this.#accounts.insertUser({ username, name, role: "pending", passwordHash });
     this.#accounts.note(null, user, {
       kind: "account.created",

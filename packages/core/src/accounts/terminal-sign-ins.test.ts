@@ -14,7 +14,7 @@ const from = (ip: string, clientKind: ClientInfo["clientKind"] = "web"): ClientI
 let now: number;
 let accounts: AccountService;
 let signIns: TerminalSignIns;
-let ada: { id: string; username: string };
+let ada: { user: { id: string; username: string }; sessionId: string };
 const kinds: string[] = [];
 const paired = vi.fn();
 
@@ -28,7 +28,11 @@ beforeEach(() => {
     record: (_who, drafts) => kinds.push(...[drafts].flat().map(({ kind }) => kind)),
   });
   signIns = new TerminalSignIns({ accounts, now: () => now });
-  ada = accounts.insertUser({ username: "ada", name: "Ada", role: "admin", passwordHash: "" });
+  const user = { username: "ada", name: "Ada", role: "admin", passwordHash: "" } as const;
+  const { token } = accounts.startSession(accounts.insertUser(user).id, from("10.0.0.1"));
+  const signIn = accounts.authenticate(token);
+  if (!signIn) throw new Error("Ada isn't signed in.");
+  ada = signIn;
 });
 
 const start = (ip = "10.0.0.9") => signIns.start(laptop, from(ip, "cli"), "https://host/app/");
@@ -55,7 +59,7 @@ test("a terminal is signed in once, after the person approved its code", () => {
   const answer = poll(pollToken);
   if (answer.state !== "approved") throw new Error(`The poll answered ${answer.state}.`);
   expect(accounts.authenticate(answer.token)).toMatchObject({
-    user: { id: ada.id },
+    user: { id: ada.user.id },
     clientKind: "cli",
     fromNetwork: true,
   });
@@ -82,11 +86,23 @@ test("a phone redeems the latest QR code, within five minutes", () => {
   expect(second).toMatchObject({ addresses: ["http://host"], expiresAt: now + 5 * MINUTE });
   expect(poll(first.pollToken, "mobile").state).toBe("expired");
   expect(poll(second.pollToken, "mobile").state).toBe("approved");
-  expect(paired).toHaveBeenCalledExactlyOnceWith(ada.id);
-  expect(accounts.listSessions(ada.id, null)).toMatchObject([{ clientKind: "mobile" }]);
+  expect(paired).toHaveBeenCalledExactlyOnceWith(ada.user.id);
+  const kinds = accounts.listSessions(ada.user.id, null).map(({ clientKind }) => clientKind);
+  expect(kinds.sort()).toEqual(["mobile", "web"]);
 
   for (let count = 2; count < 10; count++) show();
   expect(show).toThrow("Too many codes were shown.");
+});
+
+test("nobody who was signed out gets back in with what they approved before", () => {
+  const terminal = start();
+  decide(terminal.code);
+  const phone = signIns.startApproved(ada, from("10.0.0.1"), []);
+  accounts.revokeAll(ada.user.id);
+  for (const { pollToken } of [terminal, phone]) {
+    expect(poll(pollToken)).toEqual({ state: "expired" });
+  }
+  expect(accounts.listSessions(ada.user.id, null)).toEqual([]);
 });
 
 test("an address has few open requests, and a limited number altogether", () => {
@@ -102,7 +118,7 @@ test("an address has few open requests, and a limited number altogether", () => 
 });
 
 test("wrong codes block the person everywhere and everybody at their address", () => {
-  const bob = { id: "bob", username: "bob" };
+  const bob = { user: { id: "bob", username: "bob" }, sessionId: "" };
   const { code } = start();
   const describe = (typed: string, person: typeof ada, ip: string) => () =>
     signIns.describe(typed, person, from(ip));

@@ -11,19 +11,21 @@ import {
 } from "@velmora/protocol/ws-auth";
 import { cutText } from "../cut-text.ts";
 import { AccountError } from "./account-error.ts";
-import type { AccountService } from "./account-service.ts";
+import type { AccountService, AuthInfo } from "./account-service.ts";
 import type { ClientInfo } from "./client-info.ts";
 import { newCode } from "./new-code.ts";
 import { RecentTimes } from "./recent-times.ts";
 import { hashToken, newToken } from "./token.ts";
 
 export interface TerminalSignInsDeps {
-  readonly accounts: Pick<AccountService, "signInAs" | "note">;
+  readonly accounts: Pick<AccountService, "assertActive" | "isSignedIn" | "startSession" | "note">;
   readonly now?: () => number;
 }
 
-/** The signed-in person who approves. */
-type Approver = Pick<UserSummary, "id" | "username">;
+/** The signed-in person who approves, and the sign-in in which they do. */
+type Approver = Pick<AuthInfo, "sessionId"> & {
+  readonly user: Pick<UserSummary, "id" | "username">;
+};
 
 interface TerminalRequest {
   readonly code: string;
@@ -33,7 +35,7 @@ interface TerminalRequest {
   readonly ip: string;
   readonly createdAt: number;
   readonly expiresAt: number;
-  decision: { readonly approvedBy: string | null } | null;
+  decision: { readonly approvedBy: Approver | null } | null;
   /** Who showed the QR code; absent for a terminal's own request. */
   readonly pairedBy?: string;
 }
@@ -97,27 +99,28 @@ export class TerminalSignIns {
   }
 
   /** For the QR code that signs the person's phone in. It replaces the one shown before. */
-  startApproved(person: Approver, client: ClientInfo, addresses: readonly string[]): PairStart {
-    const key = `pair:${person.id}`;
+  startApproved(approver: Approver, client: ClientInfo, addresses: readonly string[]): PairStart {
+    const { user } = approver;
+    const key = `pair:${user.id}`;
     if (this.#starts.count(key) >= PAIRS_PER_WINDOW) {
       const message = "Too many codes were shown. Try again in a few minutes.";
       throw new AccountError("rate_limited", message);
     }
     this.#starts.add(key);
     for (const open of this.#open()) {
-      if (open.pairedBy === person.id) this.#requests.delete(open.code);
+      if (open.pairedBy === user.id) this.#requests.delete(open.code);
     }
 
     const { request, pollToken } = this.#add(client, PAIR_REQUEST_TTL_MS, {
       deviceName: "Phone, by QR code",
       platform: "mobile",
-      decision: { approvedBy: person.id },
-      pairedBy: person.id,
+      decision: { approvedBy: approver },
+      pairedBy: user.id,
     });
-    this.#accounts.note(client, person, {
+    this.#accounts.note(client, user, {
       kind: "signin.pair_shown",
-      target: person.username,
-      summary: `${person.username} showed a QR code to sign in a phone`,
+      target: user.username,
+      summary: `${user.username} showed a QR code to sign in a phone`,
       detail: { from: client.ip || undefined },
     });
     return { pollToken, addresses: [...addresses], expiresAt: request.expiresAt };
@@ -138,39 +141,44 @@ export class TerminalSignIns {
     this.#requests.delete(request.code);
     const { approvedBy } = request.decision;
     if (approvedBy === null) return { state: "denied" };
+    const { user, sessionId } = approvedBy;
+    this.#accounts.assertActive(user.id, client, "terminal");
+    // Whoever was signed out meanwhile must not get back in with what they approved before.
+    if (!this.#accounts.isSignedIn(sessionId)) return { state: "expired" };
     const keepsKind = client.clientKind === "mobile" || client.clientKind === "extension";
     const clientKind = keepsKind ? client.clientKind : "cli";
-    const signedIn = this.#accounts.signInAs(approvedBy, { ...client, clientKind }, "terminal");
+    const signedIn = this.#accounts.startSession(user.id, { ...client, clientKind }, "terminal");
     if (request.pairedBy) onPaired(request.pairedBy);
     return { state: "approved", ...signedIn };
   }
 
-  describe(typedCode: string, person: Approver, client: ClientInfo): TerminalSignInRequest {
-    const request = this.#find(typedCode, person, client);
+  describe(typedCode: string, approver: Approver, client: ClientInfo): TerminalSignInRequest {
+    const request = this.#find(typedCode, approver, client);
     const { deviceName, platform, ip, createdAt, expiresAt } = request;
     const code = formatInviteCode(request.code);
     return { code, deviceName, platform, ip, createdAt, expiresAt };
   }
 
-  decide(typedCode: string, approve: boolean, person: Approver, client: ClientInfo): void {
-    const request = this.#find(typedCode, person, client);
+  decide(typedCode: string, approve: boolean, approver: Approver, client: ClientInfo): void {
+    const request = this.#find(typedCode, approver, client);
     if (request.decision) {
       throw new AccountError("expired", "This sign-in request was already answered.");
     }
-    request.decision = { approvedBy: approve ? person.id : null };
+    request.decision = { approvedBy: approve ? approver : null };
+    const { user } = approver;
     const { deviceName, platform, ip } = request;
-    this.#accounts.note(client, person, {
+    this.#accounts.note(client, user, {
       kind: approve ? "signin.terminal_approved" : "signin.terminal_denied",
       target: deviceName,
       summary: approve
-        ? `${person.username} signed in a terminal on ${deviceName}`
-        : `${person.username} denied a terminal sign-in from ${deviceName}`,
+        ? `${user.username} signed in a terminal on ${deviceName}`
+        : `${user.username} denied a terminal sign-in from ${deviceName}`,
       detail: { from: ip, platform },
     });
   }
 
-  #find(typedCode: string, person: Approver, client: ClientInfo): TerminalRequest {
-    const keys = [`user:${person.id}`, `ip:${client.ip ?? ""}`];
+  #find(typedCode: string, { user }: Approver, client: ClientInfo): TerminalRequest {
+    const keys = [`user:${user.id}`, `ip:${client.ip ?? ""}`];
     if (keys.some((key) => this.#wrongCodes.count(key) >= WRONG_CODES)) {
       const message = "Too many wrong codes. Try again in a few minutes.";
       throw new AccountError("rate_limited", message);

@@ -79,7 +79,7 @@ export const accountHandlers: HandlerFamily = (services) => {
       accountErrors(() => {
         const { client, origin } = context.connection;
         const addresses = phoneAddresses(services, origin);
-        return terminalSignIns.startApproved(me(context), client, addresses);
+        return terminalSignIns.startApproved(mySignIn(context), client, addresses);
       }),
 
     "account.devices": (_input, context) => devicesOf(context, me(context).id),

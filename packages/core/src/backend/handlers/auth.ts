@@ -4,7 +4,7 @@ import type { ClientInfo } from "../../accounts/client-info.ts";
 import { hashToken } from "../../accounts/token.ts";
 import { isLocal } from "../backend-platform.ts";
 import { accountErrors } from "../error-wrappers.ts";
-import { me, mySignIn } from "../handler-checks.ts";
+import { mySignIn } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
 import { localOnly } from "../local-only.ts";
 
@@ -106,11 +106,13 @@ export const authHandlers: HandlerFamily = (services) => {
       }),
 
     "auth.terminalRequest": ({ code }, context) =>
-      accountErrors(() => terminalSignIns.describe(code, me(context), context.connection.client)),
+      accountErrors(() =>
+        terminalSignIns.describe(code, mySignIn(context), context.connection.client),
+      ),
 
     "auth.terminalDecide": ({ code, approve }, context) =>
       accountErrors(() => {
-        terminalSignIns.decide(code, approve, me(context), context.connection.client);
+        terminalSignIns.decide(code, approve, mySignIn(context), context.connection.client);
         return { ok: true };
       }),
   };
