@@ -1,7 +1,9 @@
+import type { DeviceInfo } from "@velmora/protocol/device-link";
 import type { MessageTransport } from "@velmora/protocol/rpc/jsonrpc";
-import type { AccountService } from "../accounts/account-service.ts";
+import type { AccountService, AuthInfo } from "../accounts/account-service.ts";
 import type { Oidc } from "../accounts/oidc.ts";
 import type { Passkeys } from "../accounts/passkeys.ts";
+import type { AttachedDevice, DeviceSocket } from "../workspaces/device-socket.ts";
 import { guardHandlers } from "./access-guard.ts";
 import { areas } from "./areas.ts";
 import { type BackendPlatform, isLocal } from "./backend-platform.ts";
@@ -16,6 +18,7 @@ import { type ClientOptions, connectClient } from "./connect-client.ts";
 import { type DisposeOptions, dispose } from "./dispose.ts";
 import { wireEvents } from "./events.ts";
 import type { BackendHandlers } from "./handler-family.ts";
+import { linkDevice } from "./link-device.ts";
 import { type ServiceRecord, type Services, serviceRecord } from "./services.ts";
 import { start } from "./start.ts";
 
@@ -23,8 +26,12 @@ export interface Backend {
   readonly accounts: AccountService;
   readonly passkeys: Passkeys;
   readonly oidc: Oidc;
+  /** The sign-in behind a token. */
+  authenticate(token: string): AuthInfo | null;
   /** Serves a client until the returned function is called. */
   connect(transport: MessageTransport, options: ClientOptions): () => void;
+  /** Takes what a person's device lends to a server; null when its sign-in doesn't allow it. */
+  linkDevice(socket: DeviceSocket, token: string, device: DeviceInfo): AttachedDevice | null;
   /** Ends a sign-in everywhere. */
   logout(signInId: string): void;
   /** For the shell, when the person has proved to the operating system who they are. */
@@ -43,7 +50,9 @@ export async function createBackend(platform: BackendPlatform): Promise<Backend>
     accounts: services.accounts,
     passkeys: services.passkeys,
     oidc: services.oidc,
+    authenticate: (token) => services.accounts.authenticate(token),
     connect: (transport, options) => connectClient(services, handlers, transport, options),
+    linkDevice: (socket, token, device) => linkDevice(services, socket, token, device),
     logout: (signInId) => logout(services, signInId),
     removeScreenLock: () => removeScreenLock(services),
     readBlob: (sha256) => readBlob(services, sha256),

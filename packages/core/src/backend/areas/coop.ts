@@ -47,6 +47,8 @@ export interface OwnView {
 
 /** Links the sessions that are shared here with the guests who joined from other computers. */
 export interface CoopHost {
+  /** Whether guests can join from other computers at all. */
+  hasRelay(): boolean;
   forward(sessionId: string, seq: number, event: RunEvent): void;
   /**
    * The connectors that the guest with this key lends; none while their computer isn't connected.
@@ -111,6 +113,7 @@ export const coop: Area = {
       knocking: () => [],
     },
     coopHost: {
+      hasRelay: () => false,
       forward: () => {},
       lentTools: async () => [],
       removed: () => {},

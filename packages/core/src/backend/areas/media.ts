@@ -53,6 +53,8 @@ export interface MediaProviders {
   /** The shared models, and with a person also that person's own. */
   listModels(userId?: string): Promise<ImageModelInfo[]>;
   personalProviders(userId: string): PersonalImageProvider[];
+  /** Whether it is one of somebody's own media servers. */
+  isPersonal(providerId: string): boolean;
   personalModels(userId: string): ImageModelInfo[];
   devicesChanged(userId: string): Promise<void>;
   testPersonal(
@@ -128,6 +130,7 @@ export const media: Area = {
       savedWorkflows: async () => [],
       listModels: async () => [],
       personalProviders: () => [],
+      isPersonal: () => false,
       personalModels: () => [],
       devicesChanged: async () => {},
       testPersonal: unavailable,

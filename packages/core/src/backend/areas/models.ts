@@ -71,7 +71,7 @@ function personalAccess(services: Services, repo: PersonalProviderRepo): Persona
   const { prefs, broadcasts } = services;
   return {
     repo,
-    imageServer: () => false,
+    imageServer: (id) => services.media.isPersonal(id),
     lends: (...provider) => services.deviceLinks.lendsAddress(...provider),
     fetch: (...provider) => services.deviceLinks.fetchFrom(...provider),
     toolCalling: (userId) => {

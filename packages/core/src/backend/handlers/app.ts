@@ -1,10 +1,11 @@
 import { APP } from "@velmora/protocol/app";
+import { DEVICE_LINK_PROTOCOL } from "@velmora/protocol/device-link";
 import { isLocal } from "../backend-platform.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 import { canShare } from "../network-sharing.ts";
 
-export const appHandlers: HandlerFamily = ({ platform, settings, temporaryChats }) => ({
+export const appHandlers: HandlerFamily = ({ platform, settings, temporaryChats, coopHost }) => ({
   "app.info": (_input, { connection }) => {
     const onServer = platform.surface === "web";
     return {
@@ -20,7 +21,7 @@ export const appHandlers: HandlerFamily = ({ platform, settings, temporaryChats 
       unifiedChat: true,
       planAuto: true,
       usageLimits: true,
-      coopLinks: false,
+      coopLinks: coopHost.hasRelay(),
       auditLog: !isLocal(platform),
       terminalSignIn: onServer,
       deviceOnlyModels: onServer,
@@ -40,6 +41,6 @@ export const appHandlers: HandlerFamily = ({ platform, settings, temporaryChats 
 });
 
 const DEVICE_LINK = {
-  protocol: 2,
+  protocol: DEVICE_LINK_PROTOCOL,
   services: ["runner", "scratch", "ssh", "mcp", "home", "http", "ws", "computer", "browser"],
 };
