@@ -9,6 +9,7 @@ const steps: readonly Step[] = [
   ({ networkShare }) => networkShare.stop(),
   ({ dailyCleanup }) => dailyCleanup.dispose(),
   ({ temporaryChats }) => temporaryChats.dispose(),
+  ({ openRouter }) => openRouter.cancel(),
   ({ chatGpt }) => chatGpt.dispose(),
   ({ copilot }) => copilot.cancel(),
   ({ claudeCode }) => claudeCode.close(),

@@ -2,19 +2,22 @@ import { join } from "node:path";
 import { ClaudeCode } from "../../claude-code/claude-code.ts";
 import { ChatGptAuth } from "../../providers/chatgpt/chatgpt-auth.ts";
 import { CopilotAuth } from "../../providers/copilot/copilot-auth.ts";
+import { OpenRouterConnect } from "../../providers/openrouter-connect.ts";
 import type { Area } from "../area.ts";
 import type { Services } from "../services.ts";
 
-/** The sign-ins to subscriptions whose models the backend may use. */
+/** The sign-ins to services whose models the backend may use. */
 export interface PlanServices {
   readonly chatGpt: ChatGptAuth;
   readonly copilot: CopilotAuth;
   readonly claudeCode: ClaudeCode;
+  readonly openRouter: OpenRouterConnect;
 }
 
 export const plans: Area = { build };
 
-function build({ platform, fetch, secrets, blobs }: Services): PlanServices {
+function build(services: Services): PlanServices {
+  const { platform, fetch, secrets, blobs } = services;
   const { surface, dataDir, env, logger } = platform;
   return {
     chatGpt: new ChatGptAuth({ fetch, secrets, port: portFrom(env.VELMORA_CHATGPT_CALLBACK_PORT) }),
@@ -27,6 +30,11 @@ function build({ platform, fetch, secrets, blobs }: Services): PlanServices {
       desktop: surface === "desktop",
       readBlob: (sha256) => blobs.read(sha256),
       log: logger.info,
+    }),
+    openRouter: new OpenRouterConnect({
+      fetch,
+      surface,
+      save: (draft) => services.providers.save(draft),
     }),
   };
 }
