@@ -37,6 +37,17 @@ export const UPDATE_FEED_URL = "https://updates.velmora.example";
 export const UPDATE_PUBLIC_KEY = "";
 
 /**
+ * By these names sign-in services know the program that asks for access. They are public, but only
+ * their owners can tell whether they still hold: check each with a real sign-in before publishing.
+ */
+export const SIGN_IN_CLIENTS = {
+  /** OpenAI's own command-line tool, whose sign-in the ChatGPT plans need. */
+  codex: "app_EMoamEEZ73f0CkXaXp7hrann",
+  /** Copilot's editor plug-ins, the only ones for which GitHub gives out Copilot tokens. */
+  copilot: "Iv1.b507a08c87ecfe98",
+} as const;
+
+/**
  * Outside services: `api` is the base address of requests, without the version that a client adds
  * itself, and `keys` the page where people get an API key.
  */

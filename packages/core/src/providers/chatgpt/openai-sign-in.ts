@@ -1,13 +1,12 @@
 /** The requests to OpenAI's sign-in service, as its command-line tool makes them. */
-import { SERVICES } from "@velmora/protocol/build";
+import { SERVICES, SIGN_IN_CLIENTS } from "@velmora/protocol/build";
 import { unlessAborted } from "../../unless-aborted.ts";
 import { rec, str } from "../loose-values.ts";
 
 type Fetch = typeof fetch;
 
 const ISSUER = SERVICES.openAi.signIn;
-/** Public: it names the tool whose sign-in this is. */
-const CLIENT_ID = "app_EMoamEEZ73f0CkXaXp7hrann";
+const CLIENT_ID = SIGN_IN_CLIENTS.codex;
 const REQUEST_MS = 30_000;
 
 export class SignInRefused extends Error {

@@ -1,13 +1,12 @@
 /** The requests to GitHub with which a person signs in to Copilot. */
-import { SERVICES } from "@velmora/protocol/build";
+import { SERVICES, SIGN_IN_CLIENTS } from "@velmora/protocol/build";
 import { z } from "zod";
 import { withoutTrailingSlashes } from "../api-url.ts";
 
 type Fetch = typeof fetch;
 
 const { site: SITE, api: API } = SERVICES.gitHub;
-/** Public: it names Copilot's editor plug-ins, for which GitHub gives out Copilot tokens. */
-const CLIENT_ID = "Iv1.b507a08c87ecfe98";
+const CLIENT_ID = SIGN_IN_CLIENTS.copilot;
 const REQUEST_MS = 30_000;
 const LOGIN_REQUEST_MS = 10_000;
 const RENEW_MARGIN_MS = 5 * 60_000;
