@@ -195,7 +195,7 @@ function writer(body: JsonObject, usage: ReplyUsage | undefined): ReplyWriter {
   ];
   return {
     text: (step) => item((at) => messageEvents(at.item_id, step)),
-    thinking: (step) => item((at) => reasoningEvents(at.item_id, step)),
+    thinking: (step) => item((at) => reasoningEvents(at.item_id, step, Boolean(body.include))),
     call: (step) => item((at) => callEvents(at.item_id, step)),
     end: (reason) => {
       const counted = usage && { usage: usageOf(usage) };
@@ -228,14 +228,19 @@ function messageEvents(id: string, { text, pieces, refusal }: TextStep): [string
   ];
 }
 
-/** Paragraphs are the parts of the summary. */
-function reasoningEvents(id: string, step: ThinkingStep): [string, JsonObject][] {
+/**
+ * Paragraphs are the parts of the summary.
+ * @param whole the request asks for the reasoning itself, encrypted
+ */
+function reasoningEvents(id: string, step: ThinkingStep, whole: boolean): [string, JsonObject][] {
   const parts = step.redacted ? [] : step.thinking.split("\n\n");
   const item = {
     id,
     type: "reasoning",
     summary: parts.map((text) => ({ type: "summary_text", text })),
-    encrypted_content: step.signature ?? Buffer.from(step.thinking).toString("base64"),
+    ...(whole && {
+      encrypted_content: step.signature ?? Buffer.from(step.thinking).toString("base64"),
+    }),
   };
   return [
     ["response.output_item.added", { item: { ...item, summary: [] } }],

@@ -33,7 +33,8 @@ test("requests go to the plan's service in its own form", async () => {
     models: [{ id: "gpt-5.5" }, { id: "gpt-lite", entry: { use_responses_lite: true } }],
   });
   await adapter.listModels();
-  for (const asked of [request("gpt-5.5"), request("gpt-lite"), request("gpt-5.5", "Hurry.")]) {
+  const prompts = [request("gpt-5.5"), request("gpt-lite"), request("gpt-5.5", "Hurry.")];
+  for (const asked of [...prompts, request("gpt-5.5", "")]) {
     expect((await eventsOf(adapter.stream(asked))).at(-1)).toMatchObject({ reason: "end" });
   }
   server.assertClean();

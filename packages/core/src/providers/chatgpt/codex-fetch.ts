@@ -9,6 +9,9 @@ export const CHATGPT_BASE_URL = SERVICES.chatGpt.api;
 /** Fields of the Responses API that the plan's service refuses. */
 const DROPPED = ["max_output_tokens", "temperature", "top_p"];
 
+/** It refuses a request without any. */
+const USUAL_INSTRUCTIONS = "You are a helpful assistant.";
+
 /**
  * Sends requests for OpenAI's API to the service of the ChatGPT plans, rewritten as it wants them
  * and signed in. Takes an address with its options; those of a `Request` aren't read.
@@ -62,6 +65,7 @@ async function rewritten(
   const sessionId = hash.digest("hex").slice(0, 32);
   const kept = Object.entries(body).filter(([field]) => !DROPPED.includes(field));
   const planBody = {
+    instructions: USUAL_INSTRUCTIONS,
     parallel_tool_calls: parallel(str(body.model) ?? ""),
     ...Object.fromEntries(kept),
     store: false,

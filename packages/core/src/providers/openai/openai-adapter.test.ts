@@ -45,7 +45,8 @@ test("thinking, text, calls and usage arrive whole, one byte at a time", async (
     type: "thinking_replay",
     data: expect.objectContaining({ type: "reasoning", encrypted_content }),
   });
-  expect(await eventsOf(adapter.stream(chatRequest({ tools: [readTool] })))).toEqual([
+  const asked = chatRequest({ tools: [readTool], effort: "high" });
+  expect(await eventsOf(adapter.stream(asked))).toEqual([
     { type: "thinking", delta: "Hm… 🤔\n\nYes.\n\nNo." },
     replayed("sealed"),
     { type: "thinking", delta: "Well." },
@@ -97,6 +98,8 @@ test("a conversation that other models began is sent as the service takes it", a
   const messages = [
     says("user", "Look", file("a.pdf", "application/pdf"), file("b.csv", "text/csv")),
     says("assistant", thought("openai", "1")),
+    // Reasoning that the service didn't hand out.
+    says("assistant", thought("openai", ""), "Hm"),
     says(
       "assistant",
       thought("anthropic", "2"),
@@ -138,6 +141,7 @@ test("a conversation that other models began is sent as the service takes it", a
         input('<document name="b.csv">\nb.csv\n</document>'),
       ],
     },
+    said("Hm"),
     reasoning("3"),
     said("One"),
     said("Two"),

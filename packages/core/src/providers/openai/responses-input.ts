@@ -141,5 +141,6 @@ function assistantItem(part: Part, providerType: string): InputItem[] {
   }
 }
 
+/** Without its encrypted content the service would look for what it never kept, and refuse all. */
 const isReasoning = (replay: unknown): replay is ReasoningItem =>
-  isRecord(replay) && replay.type === "reasoning";
+  isRecord(replay) && replay.type === "reasoning" && Boolean(replay.encrypted_content);
