@@ -1,7 +1,13 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { chatRequest, eventsOf, provider, trialDeps } from "../providers/adapter-trial.ts";
+import {
+  chatRequest,
+  eventsOf,
+  provider,
+  readTool,
+  trialDeps,
+} from "../providers/adapter-trial.ts";
 import { createClaudeCodeAdapter } from "./claude-code-adapter.ts";
 import { startTrial } from "./claude-code-trial.ts";
 
@@ -45,7 +51,9 @@ test("lists the program's models, and learns how much they take", async () => {
   };
   expect(await adapter.listModels()).toMatchObject([opus, unknown]);
 
-  await eventsOf(adapter.stream(chatRequest({ model: "claude-new-1", effort: "high" })));
+  // With a tool it is no one-off, whose process ends before it can tell more.
+  const asked = chatRequest({ model: "claude-new-1", effort: "high", tools: [readTool] });
+  await eventsOf(adapter.stream(asked));
   expect(trial.cli.starts().at(-1)?.args).not.toContain("--effort");
   await expect
     .poll(() => adapter.listModels(), { timeout: 30_000 })

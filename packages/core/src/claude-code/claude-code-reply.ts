@@ -9,6 +9,8 @@ type Loose = Readonly<Record<string, unknown>>;
 export class ClaudeCodeReply {
   /** The ids of the tools that the model called. */
   readonly calls = new Set<string>();
+  /** Their names, as the program knows them. */
+  readonly called = new Set<string>();
   usage: Usage = { input: 0, output: 0 };
   /** The kind of error that the program named. */
   failure = "";
@@ -75,6 +77,7 @@ export class ClaudeCodeReply {
     const name = str(block.name) ?? "";
     this.#open.set(index, { id, input: "" });
     this.calls.add(id);
+    this.called.add(name);
     const ownName = name.startsWith(toolPrefix) ? name.slice(toolPrefix.length) : name;
     return [{ type: "tool_call_start", id, name: ownName }];
   }

@@ -11,7 +11,12 @@ import { failureOf } from "./failure-of.ts";
 import { type Launch, runArguments, shapeOf, writePrompt } from "./launch.ts";
 import { LentResults } from "./lent-results.ts";
 import type { Environment, StartProcess } from "./start-process.ts";
-import type { BridgeRegistration, McpToolResult, ToolBridge } from "./tool-bridge.ts";
+import {
+  type BridgeRegistration,
+  type McpToolResult,
+  type ToolBridge,
+  toolPrefix,
+} from "./tool-bridge.ts";
 
 type Loose = Readonly<Record<string, unknown>>;
 
@@ -66,7 +71,7 @@ export class ClaudeCodeRun {
   #session: string | undefined;
   #sink: EventQueue<StreamEvent> | undefined;
   #reply = new ClaudeCodeReply();
-  /** How many messages the program got, and how many it is done with. */
+  /** How many messages the process got, and how many it is done with. */
   #sent = 0;
   #finished = 0;
   #timer: NodeJS.Timeout | undefined;
@@ -105,7 +110,7 @@ export class ClaudeCodeRun {
   async prepare(launch: Launch): Promise<void> {
     if (this.#isRunningAs(launch)) return;
     // A new process without the conversation so far would answer as if nothing had been said.
-    if (!this.canAnswer(launch) && this.#sent > 0) throw new Error("Claude Code ended.");
+    if (!this.canAnswer(launch) && this.known.length > 0) throw new Error("Claude Code ended.");
     this.#endProcess();
     try {
       await this.#start(launch);
@@ -160,6 +165,8 @@ export class ClaudeCodeRun {
     await mkdir(cwd, { recursive: true });
     this.#shape = shapeOf(launch);
     this.#tools = launch.tools;
+    this.#sent = 0;
+    this.#finished = 0;
     if (launch.tools.length > 0) {
       this.#lent = await bridge.open({
         tools: () => this.#tools,
@@ -242,14 +249,20 @@ export class ClaudeCodeRun {
 
   #settle(reason: StopReason, error?: MessageError): void {
     const sink = this.#sink;
-    const { usage, calls } = this.#reply;
+    const { usage, calls, called } = this.#reply;
     this.#sink = undefined;
     this.lastUsed = this.#host.now();
     this.#rest(reason === "tool_use" ? "awaiting" : "idle");
-    // After a reply that was cut off, the program waits for results that nobody will bring.
-    if (error || (reason !== "tool_use" && calls.size > 0)) this.drop();
+    // After a reply that was cut off, the program waits for results that nobody will bring. And it
+    // doesn't wait for those of tools that it never heard of, but goes on by itself.
+    const awaitsResults = reason === "tool_use" && this.#lends(called);
+    if (error || (calls.size > 0 && !awaitsResults)) this.drop();
     sink?.push({ type: "usage", usage }, { type: "finish", reason, ...(error && { error }) });
     sink?.end();
+  }
+
+  #lends(names: ReadonlySet<string>): boolean {
+    return names.isSubsetOf(new Set(this.#tools.map(({ name }) => toolPrefix + name)));
   }
 
   /** Until a request comes, or for too long. */

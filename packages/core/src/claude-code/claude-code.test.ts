@@ -1,4 +1,5 @@
 import type { Message, Part } from "@velmora/protocol/messages";
+import type { Step } from "@velmora/testkit/model-server/script";
 import { expect, test, vi } from "vitest";
 import { runTurn } from "../agent/turn/run-turn.ts";
 import { outline, personSays, scriptedTurn } from "../agent/turn/scripted-turn.ts";
@@ -251,20 +252,54 @@ test("reads how much of the plan is used, and when there is more", async () => {
   });
 });
 
-test("starts anew after a reply that was cut off behind a call", async () => {
+// The program waits for the first call's result for ever, and answers the second one by itself.
+test.each<[string, Step[], string, Message]>([
+  [
+    "was cut off behind a call",
+    [{ call: "Read", id: "a" }, { end: "length" }],
+    "max_tokens",
+    message("3", "user", "Go on"),
+  ],
+  [
+    "called a tool that there isn't",
+    [{ call: "Sing", id: "a" }],
+    "tool_use",
+    message("3", "tool", result("a", "Unknown tool")),
+  ],
+])("starts anew after a reply that %s", async (_, steps, reason, follows) => {
   await using trial = await startTrial({
-    rules: [
-      { match: { use: 1 }, reply: [{ call: "Read", id: "a" }, { end: "length" }] },
-      { reply: [{ text: "Hi" }] },
-    ],
+    rules: [{ match: { use: 1 }, reply: steps }, { reply: [{ text: "Hi" }] }],
   });
   const first = message("1", "user", "Look");
   const events = await eventsOf(trial.service.stream(null, ask([first])));
-  expect(events.at(-1)).toEqual({ type: "finish", reason: "max_tokens" });
-  // The program still waits for the call's result, so it would never answer this.
-  const next = [first, message("2", "assistant", called("a")), message("3", "user", "Go on")];
+  expect(events.at(-1)).toEqual({ type: "finish", reason });
+  const next = [first, message("2", "assistant", called("a")), follows];
   const reply = await eventsOf(trial.service.stream(null, ask(next)));
   expect(reply.at(-1)).toEqual({ type: "finish", reason: "end" });
+});
+
+test("tells of a failure also when the process before had no time to end its reply", async () => {
+  await using trial = await startTrial({
+    rules: [
+      { match: { use: 1 }, reply: [{ text: "One" }] },
+      {
+        match: { use: 2 },
+        reply: [{ text: "Two" }, { event: { type: "message_stop" } }, { wait: 5000 }],
+      },
+      { reply: [{ fault: "too-long" }] },
+    ],
+  });
+  const history: Message[] = [];
+  const turn = async (id: string, more: Partial<ChatRequest> = {}) => {
+    history.push(message(id, "user", id));
+    const events = await eventsOf(trial.service.stream(null, ask([...history], more)));
+    history.push(message(`${id}r`, "assistant", "Yes."));
+    return events.at(-1);
+  };
+  await turn("1");
+  expect(await turn("2")).toEqual({ type: "finish", reason: "end" });
+  const failed = await turn("3", { system: [{ text: "Be brief." }] });
+  expect(failed).toMatchObject({ reason: "error", error: { code: "context_overflow" } });
 });
 
 test("keeps people apart on a server, and the backend's keys to itself", async () => {

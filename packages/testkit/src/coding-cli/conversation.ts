@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { asObject, asObjects, asText, type JsonObject, parseJson } from "../model-server/json.ts";
-import { LentTools } from "./lent-tools.ts";
+import { LentTools, noSuchTool } from "./lent-tools.ts";
 import { type CliOptions, fail } from "./options.ts";
 import { ReplyFailed, readReply } from "./reply.ts";
 import { post } from "./scripted-service.ts";
@@ -88,7 +88,7 @@ class Session {
       if (calls.length === 0) return asText(content.at(-1)?.text);
       const results: JsonObject[] = [];
       for (const call of calls) {
-        if (this.#tools) results.push(await this.#tools.call(call));
+        results.push(this.#tools ? await this.#tools.call(call) : noSuchTool(call));
       }
       this.#messages.push({ role: "user", content: results });
     }

@@ -4,6 +4,7 @@ import type { CliOptions } from "./options.ts";
 /** The tools that the app lends over MCP. The model sees each as `mcp__<server>__<tool>`. */
 export class LentTools {
   readonly #lent: NonNullable<CliOptions["lent"]>;
+  #names: readonly unknown[] = [];
   #id = 0;
 
   constructor(lent: NonNullable<CliOptions["lent"]>) {
@@ -23,15 +24,18 @@ export class LentTools {
   /** As the model's service takes them. */
   async list(): Promise<JsonObject[]> {
     const { tools } = await this.#ask("tools/list", {});
-    return asObjects(tools).map(({ name, description, inputSchema }) => ({
+    const listed = asObjects(tools).map(({ name, description, inputSchema }) => ({
       name: this.prefixed(asText(name)),
       description,
       input_schema: inputSchema,
     }));
+    this.#names = listed.map(({ name }) => name);
+    return listed;
   }
 
   /** The result as a block for the model. */
   async call({ id, name, input }: JsonObject): Promise<JsonObject> {
+    if (!this.#names.includes(name)) return noSuchTool({ id, name });
     const block = { type: "tool_result", tool_use_id: id };
     if (!this.#lent.allowed)
       return {
@@ -81,4 +85,10 @@ export class LentTools {
       body: JSON.stringify({ jsonrpc: "2.0", ...message }),
     });
   }
+}
+
+/** What the program itself tells the model, without asking anybody. */
+export function noSuchTool({ id, name }: JsonObject): JsonObject {
+  const content = `<tool_use_error>Error: No such tool available: ${name}</tool_use_error>`;
+  return { type: "tool_result", tool_use_id: id, is_error: true, content };
 }
