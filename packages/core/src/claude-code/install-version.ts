@@ -2,7 +2,6 @@ import { createHash } from "node:crypto";
 import { chmod, mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { isAbsolute, join, relative } from "node:path";
 import { SERVICES } from "@velmora/protocol/build";
-import { extract } from "tar";
 import { num, parseJson, rec, str } from "../providers/loose-values.ts";
 import { isRegularFile, versionFolders } from "./installed-versions.ts";
 
@@ -76,6 +75,8 @@ async function downloadInto(work: string, release: Release, target: InstallTarge
   if ((await download(release.tarball, archive, target)) !== integrity) {
     throw new Error("The download does not match the checksum the npm registry gives for it.");
   }
+  // Loaded only now: hardly any start of the backend needs it.
+  const { extract } = await import("tar");
   await extract({
     file: archive,
     cwd: work,
