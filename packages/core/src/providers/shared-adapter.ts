@@ -1,4 +1,5 @@
 import type { Message } from "@velmora/protocol/messages";
+import { PEER_SELF } from "@velmora/protocol/rpc/peer-contract";
 import { listedModel } from "./listed-model.ts";
 import type {
   AdapterDeps,
@@ -12,9 +13,6 @@ import { PROVIDERS_FIX } from "./provider-errors.ts";
 const MISSING_RECORD =
   "This shared provider’s details are missing here. Remove it and redeem a new code.";
 const HEALTH_TIMEOUT_MS = 10_000;
-
-/** Stands for the provider's own type, which only the sharer's side knows. */
-const SELF = "@self";
 
 /** For a provider that somebody else's install lends to this one. */
 export function createSharedAdapter(
@@ -76,6 +74,8 @@ function withOwnThinking(message: Message): Message {
   const isOwn = (part: Message["parts"][number]) =>
     part.type === "thinking" && part.provider === "shared";
   if (!message.parts.some(isOwn)) return message;
-  const parts = message.parts.map((part) => (isOwn(part) ? { ...part, provider: SELF } : part));
+  const parts = message.parts.map((part) =>
+    isOwn(part) ? { ...part, provider: PEER_SELF } : part,
+  );
   return { ...message, parts };
 }
