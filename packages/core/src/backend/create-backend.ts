@@ -17,6 +17,7 @@ import {
 import { type ClientOptions, connectClient } from "./connect-client.ts";
 import { type DisposeOptions, dispose } from "./dispose.ts";
 import { wireEvents } from "./events.ts";
+import { finishSignIn } from "./finish-sign-in.ts";
 import type { BackendHandlers } from "./handler-family.ts";
 import { linkDevice } from "./link-device.ts";
 import { type ServiceRecord, type Services, serviceRecord } from "./services.ts";
@@ -32,6 +33,8 @@ export interface Backend {
   connect(transport: MessageTransport, options: ClientOptions): () => void;
   /** Takes what a person's device lends to a server; null when its sign-in doesn't allow it. */
   linkDevice(socket: DeviceSocket, token: string, device: DeviceInfo): AttachedDevice | null;
+  /** Answers why signing in to another service failed, or null; for the page that tells it. */
+  finishSignIn(params: URLSearchParams, userId: string | null): Promise<string | null>;
   /** Ends a sign-in everywhere. */
   logout(signInId: string): void;
   /** For the shell, when the person has proved to the operating system who they are. */
@@ -53,6 +56,7 @@ export async function createBackend(platform: BackendPlatform): Promise<Backend>
     authenticate: (token) => services.accounts.authenticate(token),
     connect: (transport, options) => connectClient(services, handlers, transport, options),
     linkDevice: (socket, token, device) => linkDevice(services, socket, token, device),
+    finishSignIn: (params, userId) => finishSignIn(services, params, userId),
     logout: (signInId) => logout(services, signInId),
     removeScreenLock: () => removeScreenLock(services),
     readBlob: (sha256) => readBlob(services, sha256),
