@@ -2,13 +2,14 @@ import { Effort } from "@velmora/protocol/models";
 import { listedModel } from "../providers/listed-model.ts";
 import type {
   AdapterDeps,
-  HealthResult,
   ListedModel,
   ModelAdapter,
   ProviderInstance,
 } from "../providers/model-adapter.ts";
 import { anthropicCatalog, anthropicRecommendedEffort } from "../providers/model-catalog.ts";
 import { ANTHROPIC_EFFORTS } from "../providers/provider-efforts.ts";
+import { unavailableAdapter } from "../providers/unavailable-adapter.ts";
+import { unwell } from "../providers/unwell.ts";
 import type { ClaudeCodeModel } from "./claude-code.ts";
 
 const DEFAULT_CONTEXT = 200_000;
@@ -21,7 +22,9 @@ export function createClaudeCodeAdapter(
   userId: string | null = null,
 ): ModelAdapter {
   const { claudeCode, readBlob } = deps;
-  if (!claudeCode) return adapterWithoutService();
+  if (!claudeCode) {
+    return unavailableAdapter("claude-code", "Claude Code cannot run on this backend.");
+  }
   return {
     type: "claude-code",
     listModels: async (signal) => {
@@ -66,23 +69,3 @@ function modelInfo(instance: ProviderInstance, model: ClaudeCodeModel): ListedMo
     tier: "full",
   });
 }
-
-function adapterWithoutService(): ModelAdapter {
-  const message = "Claude Code cannot run on this backend.";
-  return {
-    type: "claude-code",
-    listModels: async () => [],
-    health: async () => unwell(message),
-    async *stream() {
-      const error = { code: "provider_auth", message, retryable: false };
-      yield { type: "finish", reason: "error", error };
-    },
-  };
-}
-
-const unwell = (error: string): HealthResult => ({
-  ok: false,
-  latencyMs: null,
-  warnings: [],
-  error,
-});

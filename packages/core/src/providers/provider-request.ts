@@ -9,6 +9,7 @@ import {
   isConnectionRefused,
   ProviderHttpError,
 } from "./provider-errors.ts";
+import { unwell } from "./unwell.ts";
 
 type Fetch = Pick<AdapterDeps, "fetch">;
 type HeaderRecord = Readonly<Record<string, string>>;
@@ -104,7 +105,7 @@ export async function probe(
     const error = isConnectionRefused(failure)
       ? `Nothing is listening at ${hostPort(instance.baseUrl)}.`
       : exceptionError(failure, instance).message;
-    return { ok: false, latencyMs: null, warnings: [], error };
+    return unwell(error);
   }
   const latencyMs = Math.round(performance.now() - start);
   const told = await interpret?.(response, latencyMs);

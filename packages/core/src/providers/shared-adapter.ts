@@ -1,14 +1,9 @@
 import type { Message } from "@velmora/protocol/messages";
 import { PEER_SELF } from "@velmora/protocol/rpc/peer-contract";
 import { listedModel } from "./listed-model.ts";
-import type {
-  AdapterDeps,
-  HealthResult,
-  ModelAdapter,
-  ProviderInstance,
-  StreamEvent,
-} from "./model-adapter.ts";
+import type { AdapterDeps, ModelAdapter, ProviderInstance, StreamEvent } from "./model-adapter.ts";
 import { PROVIDERS_FIX } from "./provider-errors.ts";
+import { unwell } from "./unwell.ts";
 
 const MISSING_RECORD =
   "This shared provider’s details are missing here. Remove it and redeem a new code.";
@@ -51,13 +46,6 @@ export function createSharedAdapter(
     },
   };
 }
-
-const unwell = (error: string): HealthResult => ({
-  ok: false,
-  latencyMs: null,
-  warnings: [],
-  error,
-});
 
 async function* missingRecord(): AsyncGenerator<StreamEvent, void, undefined> {
   const error = {

@@ -3,6 +3,8 @@ import type { AdapterDeps, ListedModel, ModelAdapter, ProviderInstance } from ".
 import { createOpenAIAdapter } from "../openai/openai-adapter.ts";
 import { ProviderHttpError } from "../provider-errors.ts";
 import { requestJson } from "../provider-request.ts";
+import { unavailableAdapter } from "../unavailable-adapter.ts";
+import { unwell } from "../unwell.ts";
 import type { PlanAccess } from "./chatgpt-auth.ts";
 import { chatgptModels, FALLBACK_MODELS } from "./chatgpt-models.ts";
 import { CHATGPT_BASE_URL, codexFetch } from "./codex-fetch.ts";
@@ -11,7 +13,7 @@ import { CHATGPT_BASE_URL, codexFetch } from "./codex-fetch.ts";
 export function createChatGptAdapter(instance: ProviderInstance, deps: AdapterDeps): ModelAdapter {
   return deps.chatgpt
     ? createPlanAdapter(instance, deps, deps.chatgpt)
-    : createSignInlessAdapter(instance);
+    : unavailableAdapter(instance.type, "This backend has no way to sign in with ChatGPT.");
 }
 
 function createPlanAdapter(
@@ -64,7 +66,7 @@ function createPlanAdapter(
         return { ok: true, latencyMs, warnings: areUsual ? [USUAL_MODELS] : [] };
       } catch (error) {
         const message = (error instanceof Error && error.message) || "Not signed in.";
-        return { ok: false, latencyMs: null, warnings: [], error: message };
+        return unwell(message);
       }
     },
   };
@@ -75,16 +77,3 @@ const USUAL_MODELS =
 
 const isRefusal = (error: unknown): boolean =>
   error instanceof ProviderHttpError && error.error.code === "provider_auth";
-
-function createSignInlessAdapter({ type }: ProviderInstance): ModelAdapter {
-  const message = "This backend has no way to sign in with ChatGPT.";
-  return {
-    type,
-    listModels: async () => [],
-    health: async () => ({ ok: false, latencyMs: null, warnings: [], error: message }),
-    async *stream() {
-      const error = { code: "provider_auth", message, retryable: false } as const;
-      yield { type: "finish", reason: "error", error };
-    },
-  };
-}

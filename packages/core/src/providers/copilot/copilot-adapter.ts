@@ -11,6 +11,8 @@ import { createOpenAIAdapter } from "../openai/openai-adapter.ts";
 import { streamChatCompletions } from "../openai-compatible/chat-completions.ts";
 import { ProviderHttpError } from "../provider-errors.ts";
 import { jsonHeaders, probe, requestJson } from "../provider-request.ts";
+import { unavailableAdapter } from "../unavailable-adapter.ts";
+import { unwell } from "../unwell.ts";
 import { AutoRoutes } from "./auto-routes.ts";
 import type { CopilotAccess } from "./copilot-auth.ts";
 import { copilotFetch } from "./copilot-fetch.ts";
@@ -27,7 +29,7 @@ type Events = AsyncIterable<StreamEvent>;
 export function createCopilotAdapter(instance: ProviderInstance, deps: AdapterDeps): ModelAdapter {
   return deps.copilot
     ? createPlanAdapter(instance, deps, deps.copilot)
-    : createSignInlessAdapter(instance);
+    : unavailableAdapter(instance.type, "GitHub Copilot is not available on this backend.");
 }
 
 function createPlanAdapter(
@@ -98,7 +100,7 @@ function createPlanAdapter(
         await auth.credentials();
       } catch (error) {
         const message = (error instanceof Error && error.message) || "Not signed in.";
-        return { ok: false, latencyMs: null, warnings: [], error: message };
+        return unwell(message);
       }
       return probe(deps, instance, MODELS_URL, jsonHeaders(instance), signal);
     },
@@ -128,18 +130,5 @@ function requestHeaders({ messages, queue }: ChatRequest): Record<string, string
     "openai-intent": "conversation-edits",
     "x-initiator": isOwnTurn ? "user" : "agent",
     ...(imagesOf(messages).length > 0 && { "copilot-vision-request": "true" }),
-  };
-}
-
-function createSignInlessAdapter({ type }: ProviderInstance): ModelAdapter {
-  const message = "GitHub Copilot is not available on this backend.";
-  return {
-    type,
-    listModels: async () => [],
-    health: async () => ({ ok: false, latencyMs: null, warnings: [], error: message }),
-    async *stream() {
-      const error = { code: "provider_auth", message, retryable: false } as const;
-      yield { type: "finish", reason: "error", error };
-    },
   };
 }
