@@ -1,6 +1,6 @@
 import type { HealthResult } from "./model-adapter.ts";
 
-/** The health of a provider whose server wasn't asked. */
+/** The health of a provider that wasn't reached. */
 export const unwell = (error: string): HealthResult => ({
   ok: false,
   latencyMs: null,

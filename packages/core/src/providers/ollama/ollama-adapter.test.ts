@@ -105,7 +105,7 @@ test.each<[string, object, Partial<ChatRequest>, unknown]>([
 
 test("a conversation is sent with short ids, tool names and images", async () => {
   const adapter = await start([{ text: "Nice" }]);
-  const call = { type: "tool_call", name: "Read" } as const;
+  const call = { type: "tool_call", name: "files.Read" } as const;
   const image = { type: "image", mime: "image/png", blob: "pixels" } as const;
   const thinking = { type: "thinking", text: "Look </think>", provider: "ollama" } as const;
   const messages = [
@@ -161,12 +161,17 @@ test("a conversation is sent with short ids, tool names and images", async () =>
         content: "",
         thinking: "Look </think>",
         tool_calls: [
-          { id, function: { name: "Read", arguments: { path: "a" } } },
-          { id: "abcDEF123", function: { name: "Read", arguments: {} } },
+          { id, function: { name: "files_Read", arguments: { path: "a" } } },
+          { id: "abcDEF123", function: { name: "files_Read", arguments: {} } },
         ],
       },
-      { role: "tool", tool_name: "Read", tool_call_id: id, content: "", images },
-      { role: "tool", tool_name: "Read", tool_call_id: "abcDEF123", content: "Error: Bad path" },
+      { role: "tool", tool_name: "files_Read", tool_call_id: id, content: "", images },
+      {
+        role: "tool",
+        tool_name: "files_Read",
+        tool_call_id: "abcDEF123",
+        content: "Error: Bad path",
+      },
     ],
   });
   // Each result names its call by the same id.

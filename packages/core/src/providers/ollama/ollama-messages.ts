@@ -4,6 +4,7 @@ import { historyCallId } from "../history-call-id.ts";
 import { rec } from "../loose-values.ts";
 import { readContent, systemText } from "../message-content.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
+import { portableToolName } from "../portable-call.ts";
 import { textOf } from "../prompt-text.ts";
 import type { ReplayStyle } from "./show-info.ts";
 
@@ -33,7 +34,9 @@ export async function toOllamaMessages(
   for (const { role, parts } of messages) {
     if (role === "assistant") {
       output.push(assistantMessage(parts, replay));
-      for (const part of parts) if (part.type === "tool_call") toolNames.set(part.id, part.name);
+      for (const part of parts) {
+        if (part.type === "tool_call") toolNames.set(part.id, portableToolName(part.name));
+      }
       continue;
     }
     for (const part of parts) {
@@ -68,7 +71,7 @@ function assistantMessage(parts: readonly Part[], replay: ReplayStyle | undefine
     .filter((part) => part.type === "tool_call")
     .map(({ id, name, input }) => ({
       id: historyCallId(id),
-      function: { name, arguments: rec(input) },
+      function: { name: portableToolName(name), arguments: rec(input) },
     }));
   const reasoning = parts
     .filter((part) => part.type === "thinking")

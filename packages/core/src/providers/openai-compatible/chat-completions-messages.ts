@@ -3,6 +3,7 @@ import { dataUrl } from "../data-url.ts";
 import { rec } from "../loose-values.ts";
 import { readContent, systemText } from "../message-content.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
+import { portableToolName } from "../portable-call.ts";
 import { textOf } from "../prompt-text.ts";
 
 interface TextItem {
@@ -98,7 +99,7 @@ function assistantMessage(parts: readonly Part[], providerType: string): ChatCom
       ({ id, name, input }): ToolCallItem => ({
         id,
         type: "function",
-        function: { name, arguments: JSON.stringify(rec(input)) },
+        function: { name: portableToolName(name), arguments: JSON.stringify(rec(input)) },
       }),
     );
   const details = parts.flatMap((part): unknown[] =>

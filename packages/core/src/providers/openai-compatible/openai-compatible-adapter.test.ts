@@ -102,7 +102,7 @@ test("a conversation is sent with the images of tools after all their results", 
     image_url: { url: `data:image/png;base64,${btoa(blob)}` },
   });
   const call = (id: string, input: unknown) =>
-    ({ type: "tool_call", id, name: "Read", input }) as const;
+    ({ type: "tool_call", id, name: "files.Read", input }) as const;
   const messages = [
     says("user", "Look", { type: "document", name: "a.txt", mime: "text/plain", blob: "Words" }),
     says("assistant", call("1", { path: "a" }), call("2", "no object")),
@@ -133,7 +133,7 @@ test("a conversation is sent with the images of tools after all their results", 
   const sentCall = (id: string, args: string) => ({
     id,
     type: "function",
-    function: { name: "Read", arguments: args },
+    function: { name: "files_Read", arguments: args },
   });
   expect(server.asked[0]?.body.messages).toEqual([
     { role: "system", content: "Be kind.\n\nHurry." },
