@@ -10,6 +10,8 @@ export function platformPackage(platform: string, arch: string, musl: boolean): 
 /** Whether this computer's C library is musl, for which programs are built separately. */
 export function isMusl(platform: string = process.platform): boolean {
   if (platform !== "linux") return false;
+  // Or it would look up the name of every connected client, and everybody would wait for that.
+  Object.assign(process.report, { excludeNetwork: true });
   const report = process.report.getReport() as { header?: { glibcVersionRuntime?: string } };
   return !report.header?.glibcVersionRuntime;
 }
