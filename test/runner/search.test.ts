@@ -1,4 +1,4 @@
-import { mkdir, symlink, utimes, writeFile } from "node:fs/promises";
+import { mkdir, rm, symlink, utimes, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { RunnerErrorCode } from "@velmora/protocol/runner";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
@@ -62,6 +62,17 @@ describe.each(reaches)("search over %s", (reach) => {
     await expect(missing).rejects.toMatchObject({ data: { code: "ENOENT" } });
     const above = runner.call("fs.glob", { pattern: "../outside/*" });
     await expect(above).rejects.toMatchObject({ code: RunnerErrorCode.PathOutsideWorkspace });
+  });
+
+  test("links that lead nowhere or never end don't stop a search", async () => {
+    await runner.write({ "hostile/a": "alpha" });
+    await symlink("loop", path("hostile/loop"));
+    await symlink("/dev/zero", path("hostile/.gitignore"));
+    const found = await runner.call("fs.glob", { pattern: "hostile/**" });
+    expect(names(found.files)).toEqual(["hostile/a"]);
+    const search = { pattern: "alpha", path: "hostile" };
+    expect(names((await runner.call("fs.grep", search)).files)).toEqual(["hostile/a"]);
+    await rm(path("hostile"), { recursive: true });
   });
 
   test("fs.grep lists files, counts and lines", async () => {

@@ -40,15 +40,27 @@ export function findFiles({ glob, place, cwd, root, limit }: FindRequest) {
   for (const { below, path, entry } of walkFolder(place.real, { depth: depthOf(glob), rules })) {
     if (entry.isDirectory() || !matches(sep === "\\" ? below.replaceAll(sep, "/") : below))
       continue;
-    // A link counts as what it leads to; one that leads nowhere isn't a file.
-    const stats = statSync(path, { throwIfNoEntry: false });
-    if (stats?.isFile()) found.push({ path: below, changed: stats.mtimeMs });
+    const changed = fileChanged(path);
+    if (changed !== null) found.push({ path: below, changed });
   }
   found.sort((a, b) => b.changed - a.changed || (a.path < b.path ? -1 : 1));
   return {
     files: found.slice(0, limit).map(({ path }) => join(place.asked, path)),
     truncated: found.length > limit,
   };
+}
+
+/**
+ * When a file last changed, or null for anything else. A link counts as what it leads to, which may
+ * be nothing, a closed folder or the link itself.
+ */
+function fileChanged(path: string): number | null {
+  try {
+    const stats = statSync(path);
+    return stats.isFile() ? stats.mtimeMs : null;
+  } catch {
+    return null;
+  }
 }
 
 /** The rules above the folder, or null when they leave out the folder on the way from `cwd`. */

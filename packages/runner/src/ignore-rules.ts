@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, lstatSync, readFileSync } from "node:fs";
 import { dirname, join, relative, sep } from "node:path";
 import ignore, { type Ignore } from "ignore";
 
@@ -70,9 +70,10 @@ function test(
   return unignored ? "unignored" : null;
 }
 
+/** Like git, without following a link: one to `/dev/zero` would never end, nor would a named pipe. */
 function readRules(path: string): string {
   try {
-    return readFileSync(path, "utf8");
+    return lstatSync(path).isFile() ? readFileSync(path, "utf8") : "";
   } catch {
     return "";
   }

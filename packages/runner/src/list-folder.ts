@@ -26,9 +26,17 @@ export function listFolder({ place, root, depth, respectGitignore }: ListRequest
       name: entry.name,
       path: join(place.asked, below),
       type: entry.isDirectory() ? "dir" : link,
-      // The entry may have gone since its folder was read.
-      size: lstatSync(path, { throwIfNoEntry: false })?.size ?? 0,
+      size: sizeOf(path),
     });
   }
   return { entries, truncated: false };
+}
+
+/** 0 for what has gone since its folder was read, or lies in one that shows only its names. */
+function sizeOf(path: string): number {
+  try {
+    return lstatSync(path).size;
+  } catch {
+    return 0;
+  }
 }
