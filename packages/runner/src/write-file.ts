@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { chmod, chown, rename, rm, stat, writeFile } from "node:fs/promises";
+import { constants } from "node:fs";
+import { access, chmod, chown, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { ioError, isMissing } from "./errors.ts";
 
@@ -23,9 +24,12 @@ export async function replaceFile(
   content: Buffer,
   before: Awaited<ReturnType<typeof regularFile>>,
 ): Promise<void> {
+  // Only the folder decides whether a new file may take the place of one that is read-only.
+  if (before) await access(path, constants.W_OK);
   const temporary = join(dirname(path), `.velmora-${randomUUID()}.tmp`);
   try {
-    await writeFile(temporary, content, { flag: "wx" });
+    // Until it has the old file's mode and owner, a secret's new text is for nobody else.
+    await writeFile(temporary, content, { flag: "wx", mode: before ? 0o600 : 0o666 });
     if (before) {
       // Only an administrator may give a file away; for others it becomes their own.
       await chown(temporary, before.uid, before.gid).catch(() => {});
