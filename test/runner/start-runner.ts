@@ -28,6 +28,7 @@ export class RunnerFixture {
   readonly outside: string;
   client!: RunnerClient;
   readonly #reach: Reach;
+  readonly #home: string;
 
   static async start(reach: Reach): Promise<RunnerFixture> {
     const folder = await realpath(await mkdtemp(join(tmpdir(), "runner-test-")));
@@ -35,6 +36,7 @@ export class RunnerFixture {
     await buildRunner(join(folder, "builds"));
     await mkdir(fixture.root);
     await mkdir(fixture.outside);
+    await mkdir(fixture.#home);
     fixture.client = await RunnerClient.connect(await fixture.channel());
     return fixture;
   }
@@ -43,19 +45,21 @@ export class RunnerFixture {
     this.folder = folder;
     this.root = join(folder, "it's my work");
     this.outside = join(folder, "outside");
+    this.#home = join(folder, "home");
     this.#reach = reach;
   }
 
   /** A link to a runner of its own. */
-  async channel(env: NodeJS.ProcessEnv = process.env): Promise<LineChannel> {
+  async channel(): Promise<LineChannel> {
+    // What the machine's own shells run at their start may take long, or not bear being killed.
+    const env = { ...process.env, HOME: this.#home };
     const binaryPath = hostRunnerBinary(join(this.folder, "builds"));
     if (this.#reach === "a child process")
       return spawnRunner({ binaryPath, roots: [this.root], env });
     // On a host the runner stands alone, and whatever the person keeps there lies above it.
-    const uploaded = join(this.folder, "home", "velmora-runner");
-    await mkdir(dirname(uploaded), { recursive: true });
+    const uploaded = join(this.#home, "velmora-runner");
     await cp(binaryPath, uploaded);
-    await writeFile(join(dirname(uploaded), "package.json"), '{ "type": "module" }');
+    await writeFile(join(this.#home, "package.json"), '{ "type": "module" }');
     const ssh = await this.#fakeSsh();
     const root = this.root.replaceAll("'", "'\\''");
     const command = `'${uploaded}' --stdio --root '${root}'`;
