@@ -59,8 +59,9 @@ describe.each(reaches)("a runner over %s", (reach) => {
     const { shellId } = await runner.call("shell.open", {});
     const files = ["server", "job", "session"].map((name) => `${name}-${end.replaceAll(" ", "-")}`);
     const [server = "", job = "", session = ""] = files;
-    // One is left behind by a command that has ended, one runs in a group of its own.
-    await runner.call("shell.exec", { shellId, command: `${working(server)} &` });
+    // One is left behind by a command that has ended and has a session of its own, one runs in a
+    // group of its own.
+    await runner.call("shell.exec", { shellId, command: `setsid sh -c '${working(server)}' &` });
     await runner.call("shell.exec", {
       shellId,
       command: `set -m; ${working(session)} & wait`,

@@ -25,7 +25,7 @@ export function processMethods({ roots, sessions, env }: RunnerContext): Methods
         outputs: [child.stdout, child.stderr].filter((stream) => stream !== null),
         timeoutMs,
         signal,
-        kill: () => sessions.kill(child.pid),
+        kill: child.killAll,
       });
       return { exitCode, stdout: stdout(), stderr: stderr(), timedOut };
     },

@@ -1,21 +1,34 @@
+import { randomUUID } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
 import { startWatcher, type Watcher } from "./watcher.ts";
 
 const SWEEP_MS = 5_000;
 
 /**
+ * The variable by which we know what a command started: it is inherited, also by what begins a
+ * session of its own, as test browsers and many servers do.
+ */
+export const MARK = "RUNNER_MARK";
+
+/**
  * Everything that the runner started, so that nothing outlives it. Each process leads a session of
- * its own, named by its id, and what it starts stays in that session even after it has ended.
+ * its own, named by its id, and most of what it starts stays in that session even after it has ended.
  */
 export class Sessions {
+  /** Begins the marks of all commands of this runner. */
+  readonly #runner = randomUUID();
   readonly #open = new Set<number>();
   readonly #withoutLeader = new Set<number>();
   #watcher: Watcher | null = null;
   #ending = false;
   #sweep: NodeJS.Timeout | null = null;
 
+  newMark(): string {
+    return `${this.#runner}/${randomUUID()}`;
+  }
+
   started(session: number): void {
-    this.#watcher ??= startWatcher();
+    this.#watcher ??= startWatcher(`${MARK}=${this.#runner}`);
     this.#watcher.started(session);
     this.#open.add(session);
     if (this.#ending) this.kill(session);
@@ -27,21 +40,21 @@ export class Sessions {
     this.#sweep ??= setTimeout(() => this.#forgetEmpty(), SWEEP_MS);
   }
 
-  /** Kills what is left of a session, whatever groups its shell made. */
-  kill(session: number): void {
-    if (this.#open.has(session)) killSessions(new Set([session]));
+  /** Kills what is left of a session, whatever groups its shell made, and all that has the mark. */
+  kill(session: number, mark?: string): void {
+    killSessions(new Set(this.#open.has(session) ? [session] : []), mark);
   }
 
   /** Also kills at once what is started from now on. */
   killAll(): void {
     this.#ending = true;
-    killSessions(this.#open);
+    killSessions(this.#open, this.#runner);
   }
 
   /** The system may give an empty session's id to a process that isn't ours. */
   #forgetEmpty(): void {
     this.#sweep = null;
-    const living = new Set(groups().map(({ session }) => session));
+    const living = new Set(processes().map(({ session }) => session));
     for (const session of this.#withoutLeader) {
       if (living.has(session) || isGroup(session)) continue;
       this.#withoutLeader.delete(session);
@@ -53,8 +66,10 @@ export class Sessions {
   }
 }
 
-function killSessions(sessions: ReadonlySet<number>): void {
-  const inside = groups().filter(({ session }) => sessions.has(session));
+function killSessions(sessions: ReadonlySet<number>, mark?: string): void {
+  const inside = processes().filter(
+    ({ id, session }) => sessions.has(session) || (mark !== undefined && hasMark(id, mark)),
+  );
   for (const group of new Set([...sessions, ...inside.map(({ group }) => group)])) {
     try {
       process.kill(-group, "SIGKILL");
@@ -73,14 +88,29 @@ function isGroup(group: number): boolean {
   }
 }
 
-/** All process groups with their sessions; empty on systems without `/proc`. */
-function groups(): { readonly group: number; readonly session: number }[] {
+function hasMark(id: string, mark: string): boolean {
+  try {
+    return readFileSync(`/proc/${id}/environ`, "latin1").includes(`${MARK}=${mark}`);
+  } catch {
+    // It has already gone, or is another person's.
+    return false;
+  }
+}
+
+interface Process {
+  readonly id: string;
+  readonly group: number;
+  readonly session: number;
+}
+
+/** All processes; none on systems without `/proc`. */
+function processes(): Process[] {
   return processIds().flatMap((id) => {
     try {
       const stat = readFileSync(`/proc/${id}/stat`, "latin1");
       // The program's name before these fields may itself hold blanks and brackets.
       const [, , group, session] = stat.slice(stat.lastIndexOf(") ") + 2).split(" ");
-      return [{ group: Number(group), session: Number(session) }];
+      return [{ id, group: Number(group), session: Number(session) }];
     } catch {
       return [];
     }

@@ -127,9 +127,9 @@ export function shellMethods(context: RunnerContext): Methods<ShellMethod> {
 
 /**
  * Tells the shell's final folder over the file descriptor 3, which is then free for the command:
- * it is the first that scripts take for themselves.
+ * it is the first that scripts take for themselves. A command that traces itself doesn't trace this.
  */
-const TELL_FOLDER = "exec 8>&3 3>&-; trap 'pwd >&8' EXIT; ";
+const TELL_FOLDER = "exec 8>&3 3>&-; trap '{ set +x; } 2>/dev/null; pwd >&8' EXIT; ";
 
 /** Starts a shell for one command. */
 async function startCommand(
@@ -167,7 +167,7 @@ async function startCommand(
   return {
     child,
     outputs,
-    kill: () => sessions.kill(child.pid),
+    kill: child.killAll,
     folder: () => finalFolder.replace(/\n$/, ""),
     /** What still runs goes on writing, and must not fail for want of a reader. */
     stopListening: () => {

@@ -2,7 +2,7 @@ import { type ChildProcess, type SpawnOptions, spawn } from "node:child_process"
 import { once } from "node:events";
 import { stat } from "node:fs/promises";
 import { ioError } from "./errors.ts";
-import type { Sessions } from "./sessions.ts";
+import { MARK, type Sessions } from "./sessions.ts";
 
 export interface StartOptions {
   readonly cwd: string;
@@ -10,16 +10,28 @@ export interface StartOptions {
   readonly stdio: SpawnOptions["stdio"];
 }
 
+export interface StartedProcess extends ChildProcess {
+  readonly pid: number;
+  /** Kills the process and everything that it started. */
+  readonly killAll: () => void;
+}
+
 /** Starts a program, without a shell, as the leader of its own session. */
 export async function startProcess(
   sessions: Sessions,
   argv: readonly [string, ...string[]],
   { cwd, env, stdio }: StartOptions,
-): Promise<ChildProcess & { readonly pid: number }> {
+): Promise<StartedProcess> {
   // The system reports a missing folder and a missing program in the same words.
   if (!(await stat(cwd)).isDirectory()) throw ioError("ENOTDIR", `'${cwd}' is not a folder`);
   const [command, ...args] = argv;
-  const child = spawn(command, args, { cwd, env: { ...env, PWD: cwd }, stdio, detached: true });
+  const mark = sessions.newMark();
+  const child = spawn(command, args, {
+    cwd,
+    env: { ...env, PWD: cwd, [MARK]: mark },
+    stdio,
+    detached: true,
+  });
   const { pid } = child;
   if (pid === undefined) {
     const [error] = await once(child, "error").catch((error: unknown) => [error]);
@@ -29,7 +41,7 @@ export async function startProcess(
   child.once("exit", () => sessions.leaderEnded(pid));
   // The process may end before it has read everything.
   child.stdin?.on("error", () => {});
-  return Object.assign(child, { pid });
+  return Object.assign(child, { pid, killAll: () => sessions.kill(pid, mark) });
 }
 
 function startError(command: string, error: unknown): unknown {

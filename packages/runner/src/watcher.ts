@@ -7,10 +7,12 @@ export interface Watcher {
 
 /**
  * Reads which sessions are open and kills them at the end of its input, which comes however the
- * runner ended. Signals for everybody, such as a closing terminal's, must not end it first.
+ * runner ended, with whatever else has its first argument in the environment. Signals for
+ * everybody, such as a closing terminal's, must not end it first.
  */
 const SCRIPT = `
 trap '' HUP INT QUIT TERM
+mark=$1
 sessions=' '
 while read -r change session; do
   case $change in
@@ -18,18 +20,22 @@ while read -r change session; do
     ended) sessions="\${sessions%% $session *} \${sessions#* $session }" ;;
   esac
 done
+marked=$(grep -ls "$mark" /proc/[0-9]*/environ)
 for stat in /proc/[0-9]*/stat; do
   { read -r line < "$stat"; } 2>/dev/null || continue
   set -- \${line##*) }
-  case $sessions in *" $4 "*) kill -9 "-$3" ;; esac
+  case "$sessions $marked" in *" $4 "* | *"\${stat%stat}environ"*) kill -9 "-$3" ;; esac
 done
 for session in $sessions; do kill -9 "-$session"; done
 `;
 
 /** Starts a small process that ends what the runner started should the runner itself be killed. */
-export function startWatcher(): Watcher {
-  const child = spawn("/bin/sh", ["-c", SCRIPT], {
+export function startWatcher(mark: string): Watcher {
+  const child = spawn("/bin/sh", ["-c", SCRIPT, "watcher", mark], {
     cwd: "/",
+    // When this runner was itself started by a command of another, that one's mark must not get the
+    // watcher killed together with its runner.
+    env: {},
     detached: true,
     stdio: ["pipe", "ignore", "ignore"],
   });
