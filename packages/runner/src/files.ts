@@ -1,5 +1,6 @@
 import { lstat, mkdir, realpath, stat, unlink } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import {
   RUNNER_ANCESTOR_NAMES,
@@ -10,13 +11,12 @@ import {
 import type { RunnerContext } from "./context.ts";
 import { ioError } from "./errors.ts";
 import type { Methods } from "./methods.ts";
-import { PathLocks } from "./path-locks.ts";
 import { regularFile, replaceFile } from "./write-file.ts";
 
 type FileMethod = Exclude<Extract<RunnerMethod, `fs.${string}`>, "fs.glob" | "fs.grep">;
 
 export function fileMethods({ roots, root, workers }: RunnerContext): Methods<FileMethod> {
-  const locks = new PathLocks();
+  const writes = new KeyedQueue<string>();
 
   return {
     "fs.read": async ({ path, encoding = "utf8", offset, limit }, signal) => {
@@ -26,7 +26,7 @@ export function fileMethods({ roots, root, workers }: RunnerContext): Methods<Fi
 
     "fs.write": async ({ path, content, encoding, mkdirp, expectSha256 }, signal) => {
       const { real } = await roots.place(path);
-      return locks.run(real, async () => {
+      return writes.run(real, async () => {
         const before = await regularFile(real);
         if (expectSha256 !== undefined) {
           const actualSha256 = before ? await workers.run("hashFile", real, signal) : null;

@@ -4,10 +4,10 @@ import type {
   UserRole,
   UserSummary,
 } from "@velmora/protocol/accounts";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { Credentials, NewAccount, SignedIn } from "@velmora/protocol/rpc/contract/accounts";
 import type { AuditDraft, RecordActivity } from "../audit/audit-draft.ts";
 import { cutText } from "../cut-text.ts";
-import { KeyedQueue } from "../keyed-queue.ts";
 import type { Database } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
 import { type Fields, RecordTable } from "../store/record-table.ts";

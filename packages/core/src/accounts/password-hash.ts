@@ -1,6 +1,6 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:crypto";
 import { promisify } from "node:util";
-import { KeyedQueue } from "../keyed-queue.ts";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 
 const COST: ScryptOptions = { N: 32_768, r: 8, p: 1 };
 const KEY_BYTES = 32;

@@ -6,8 +6,8 @@ import {
   ScreenLockKind,
   type ScreenLockStatus,
 } from "@velmora/protocol/accounts";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { z } from "zod";
-import { KeyedQueue } from "../keyed-queue.ts";
 import { hashPassword, PASSWORD_HASH_RE, verifyPassword } from "./password-hash.ts";
 
 export type ScreenLockErrorCode = "invalid_lock" | "not_set" | "rate_limited" | "wrong_secret";

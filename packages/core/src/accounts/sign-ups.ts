@@ -1,3 +1,4 @@
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { NewAccount, SignedIn } from "@velmora/protocol/rpc/contract/accounts";
 import type { SignupPolicy } from "@velmora/protocol/settings";
 import {
@@ -7,7 +8,6 @@ import {
   normalizeInviteCode,
 } from "@velmora/protocol/ws-auth";
 import type { RecordActivity } from "../audit/audit-draft.ts";
-import { KeyedQueue } from "../keyed-queue.ts";
 import type { Database } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
 import { type Fields, RecordTable } from "../store/record-table.ts";

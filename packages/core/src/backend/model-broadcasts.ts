@@ -1,6 +1,6 @@
 import type { ImageModelInfo } from "@velmora/protocol/images";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { ModelInfo } from "@velmora/protocol/models";
-import { KeyedQueue } from "../keyed-queue.ts";
 import { type Connection, isAnyone } from "./connection.ts";
 import type { Services } from "./services.ts";
 import { imageModelsFor, modelsFor } from "./shown-to.ts";

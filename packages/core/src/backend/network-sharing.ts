@@ -1,9 +1,9 @@
 import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { type NetworkShare, type NetworkShareChange, SharePort } from "@velmora/protocol/accounts";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { z } from "zod";
-import { KeyedQueue } from "../keyed-queue.ts";
 import { ShareError } from "../network/share-error.ts";
 import type { NetworkServer } from "./areas/sharing.ts";
 import { type BackendPlatform, isLocal } from "./backend-platform.ts";

@@ -1,3 +1,4 @@
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import {
   isPersonalProviderId,
   type ModelInfo,
@@ -13,7 +14,6 @@ import type {
 } from "@velmora/protocol/rpc/contract/providers";
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import type { ModelSource, ResolvedModel } from "../agent/ports.ts";
-import { KeyedQueue } from "../keyed-queue.ts";
 import { Listeners } from "../listeners.ts";
 import type { SecretStore } from "../secrets/secret-store.ts";
 import type { SettingsService } from "../settings/settings-service.ts";

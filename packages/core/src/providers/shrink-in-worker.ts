@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import { Worker } from "node:worker_threads";
-import { KeyedQueue } from "../keyed-queue.ts";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { ShrinkOrder, ShrinkOutcome } from "./shrink-image.ts";
 
 /** Started with the first image and kept, since it takes longer to start than most images do. */

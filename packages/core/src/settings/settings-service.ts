@@ -1,9 +1,9 @@
 import { join } from "node:path";
 import { APP } from "@velmora/protocol/app";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { type SettingsLayer, type SettingsPath, SettingsSchema } from "@velmora/protocol/settings";
 import type { SettingsSnapshot } from "@velmora/protocol/workspaces";
 import { deepMerge, deleteAt, leafPaths, setAt } from "../json-path.ts";
-import { KeyedQueue } from "../keyed-queue.ts";
 import { Listeners } from "../listeners.ts";
 import {
   contentOf,

@@ -5,7 +5,7 @@ import { dirname, join } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { KeyedQueue } from "../keyed-queue.ts";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { Database } from "./database.ts";
 import { placeFile } from "./place-file.ts";
 

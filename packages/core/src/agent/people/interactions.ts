@@ -8,7 +8,7 @@ import type {
   QuestionAnswer,
   QuestionRequest,
 } from "@velmora/protocol/interactions";
-import { KeyedQueue } from "../../keyed-queue.ts";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { newId } from "../../store/new-id.ts";
 
 /** What people are asked, by kind, and what they answer. */

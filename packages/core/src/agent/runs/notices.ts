@@ -1,6 +1,6 @@
 import type { RunEvent } from "@velmora/protocol/domain";
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { ContextPart } from "@velmora/protocol/messages";
-import { KeyedQueue } from "../../keyed-queue.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionMemory } from "../chat/session-memory.ts";
 import { messageOf } from "../messages/new-message.ts";

@@ -1,6 +1,6 @@
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { CopilotStatus } from "@velmora/protocol/rpc/contract/providers";
 import { z } from "zod";
-import { KeyedQueue } from "../../keyed-queue.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import { parseJson } from "../loose-values.ts";
 import { type SignInClock, systemClock } from "../sign-in-clock.ts";

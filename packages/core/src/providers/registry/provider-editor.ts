@@ -1,7 +1,7 @@
+import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { isPersonalProviderId } from "@velmora/protocol/models";
 import type { ProviderDraft } from "@velmora/protocol/rpc/contract/providers";
 import type { ProviderConfig } from "@velmora/protocol/settings";
-import { KeyedQueue } from "../../keyed-queue.ts";
 import { isPersonalSecret } from "../../secrets/personal-secrets.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { SettingsService } from "../../settings/settings-service.ts";
