@@ -1,8 +1,22 @@
 /** The backend of this computer: the process that the desktop shell starts, and ends. */
-import { enableCompileCache } from "node:module";
-import { join } from "node:path";
-import { localDataDir } from "./data-dir.ts";
+import { parentPort } from "node:worker_threads";
+import { createBackend } from "@velmora/core/backend/create-backend";
+import { Listeners } from "@velmora/core/listeners";
+import { channelOver } from "@velmora/protocol/channel";
+import { processLine, workerLine } from "@velmora/protocol/channel-lines";
+import type { FromBackend } from "@velmora/protocol/shell-messages";
+import { type ComputerEvents, desktopPlatform } from "./desktop-platform.ts";
+import { serveShell } from "./serve-shell.ts";
+import { ShellRequests } from "./shell-requests.ts";
 
-// The next start takes what this one has compiled, and a good part less time.
-enableCompileCache(join(localDataDir(process.env), "compile-cache"));
-await import("./run-backend.ts");
+// Ctrl-C in a terminal reaches every process at once, but this one ends when the shell says so.
+process.on("SIGINT", () => {});
+
+const shell = channelOver(parentPort ? workerLine(parentPort) : processLine(process));
+const requests = new ShellRequests(shell);
+const computerEvents: ComputerEvents = new Listeners();
+
+const platform = desktopPlatform(shell, requests, computerEvents, process.env);
+const backend = await createBackend(platform);
+serveShell(shell, { backend, requests, computerEvents, exit: () => process.exit(0) });
+shell.post({ kind: "ready" } satisfies FromBackend);
