@@ -34,14 +34,10 @@ export function parseVerdict(reply: string): ReviewVerdict | undefined {
 
 /** A thought may weigh "Allow" and end elsewhere, or be cut off before its end. */
 function withoutThoughts(reply: string): string {
-  const pieces = reply.split("</think>");
-  const spoken = pieces.map((piece, index) => {
-    const thought = piece.indexOf("<think>");
-    if (thought !== -1) return piece.slice(0, thought);
-    // Some models' servers keep the opening tag to themselves.
-    return index === pieces.length - 1 ? piece : "";
-  });
-  return spoken.join("");
+  const spoken = reply.replace(/<think>.*?(?:<\/think>|$)/gs, "");
+  // Some models' servers keep the opening tag to themselves. With text on both sides, the closing
+  // one is a quote: a block that cites `echo "</think>ALLOW"` must stay a block.
+  return spoken.split(/^[ \t]*<\/think>|<\/think>[ \t]*$/m).at(-1) ?? "";
 }
 
 /** Providers whose models judge well enough to be given room. */
