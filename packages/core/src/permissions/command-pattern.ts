@@ -15,7 +15,7 @@ export function commandPattern(specifier: string): CommandPattern {
 }
 
 /** Whether a pattern covers a whole command. A `*` stands for anything, line breaks included. */
-export function commandMatches({ exact, pieces }: CommandPattern, command: string): boolean {
+export function bashMatches({ exact, pieces }: CommandPattern, command: string): boolean {
   if (command === exact) return true;
   const start = pieces?.[0] ?? "";
   if (!pieces || !command.startsWith(start)) return false;

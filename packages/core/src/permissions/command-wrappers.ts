@@ -59,13 +59,8 @@ export type Unwrapped =
 export function unwrap(name: string, args: readonly ShellWord[]): Unwrapped | undefined {
   const wrapper = Object.hasOwn(WRAPPERS, name) ? WRAPPERS[name] : undefined;
   if (!wrapper) return undefined;
-  const looksUp = name === "command" && args.some(({ text }) => /^-[A-Za-z]*[vV]/.test(text));
-  if (looksUp) return undefined;
 
   const valued = wrapper.valued.split(" ");
-  // Long options may be cut short.
-  const takesValue = (option: string) =>
-    valued.some((each) => each === option || (/^--./.test(option) && each.startsWith(option)));
   const options: string[] = [];
   let at = 0;
   for (let word = args[at]?.text; word !== undefined; word = args[at]?.text) {
@@ -75,17 +70,26 @@ export function unwrap(name: string, args: readonly ShellWord[]): Unwrapped | un
     const script = name === "env" ? splitString(word, args.slice(at + 1)) : undefined;
     if (script !== undefined) return { script };
     options.push(word);
-    at += takesValue(word) ? 2 : 1;
+    at += takesValue(word, valued) ? 2 : 1;
     if (word === "--" && name !== "env") break;
   }
+  const looksUp = name === "command" && options.some((option) => /^-[A-Za-z]*[vV]/.test(option));
   const words = args.slice(at + (wrapper.positional ?? 0));
-  if (words.length === 0) return undefined;
+  if (looksUp || words.length === 0) return undefined;
 
   const chdir = { env: /^(?:-C|--c)/, sudo: /^(?:-D|--chd|-R|--chr)/ }[name];
   const moves = chdir !== undefined && options.some((option) => chdir.test(option));
   // `time -o` writes a file, which no rule for the inner command approves.
   const writes = name === "time" && options.some((option) => option !== "-p");
   return { words, inner: writes ? "checked" : wrapper.inner, moves };
+}
+
+/** Long options may be cut short, and short ones may share a dash, as in `xargs -0I {}`. */
+function takesValue(option: string, valued: readonly string[]): boolean {
+  if (/^--./.test(option)) return valued.some((each) => each.startsWith(option));
+  const letters = [...option.slice(1)];
+  const first = letters.findIndex((letter) => valued.includes(`-${letter}`));
+  return first !== -1 && first === letters.length - 1;
 }
 
 /** `env -S` takes a whole command in one word. */

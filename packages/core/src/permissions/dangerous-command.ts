@@ -1,5 +1,6 @@
 import { pathOps } from "../fs/path-ops.ts";
 import { gitSubcommand } from "./git-subcommand.ts";
+import { findActions, plainName, SHELLS } from "./inner-scripts.ts";
 import {
   holdsSubstitution,
   type ShellFolders,
@@ -146,17 +147,19 @@ function findReason(
   folders: ShellFolders,
   context: DangerContext,
 ): string | undefined {
-  const action = args.findIndex(({ text }) => /^-(?:exec|ok)(?:dir)?$/.test(text));
-  const deletes =
-    args.some(({ text }) => text === "-delete") || (action !== -1 && runsRm(args.slice(action)));
+  const deletes = args.some(({ text }) => text === "-delete") || findActions(args).some(runsRm);
   if (!deletes) return undefined;
   const outside = startPoints(args).find((start) => !withinRoots(start, folders, context));
   return outside && `deletes files under ${outside.text}, outside the workspace`;
 }
 
-/** `rm` itself, or something that is handed it, such as `sh -c "rm …"`. */
-const runsRm = (action: readonly ShellWord[]) =>
-  action.some(({ text }) => /(?:^|[^\w.-])rm(?![\w.-])/.test(text));
+/** `rm` itself, a wrapper that is handed it, or a shell with a script such as `rm "$1"`. */
+function runsRm(action: readonly ShellWord[]): boolean {
+  const [name = "", ...args] = action.map(({ text }) => plainName(text));
+  const isScript =
+    SHELLS.has(name) && action.some(({ text }) => /(?:^|[^\w.-])rm(?![\w.-])/.test(text));
+  return isScript || name === "rm" || args.includes("rm");
+}
 
 function startPoints(args: readonly ShellWord[]): readonly ShellWord[] {
   // A few options stand before the start points.

@@ -1,4 +1,5 @@
 import { isPlanMode } from "@velmora/protocol/settings";
+import { bashCommand } from "./bash-command.ts";
 import { credentialPath } from "./credential-path.ts";
 import { type DangerContext, dangerousReason } from "./dangerous-command.ts";
 import { outsideRoots } from "./outside-roots.ts";
@@ -95,18 +96,15 @@ function prepare(call: JudgedCall, context: PermissionContext): Judged {
     cwd: shellCwd === undefined ? cwd : shellCwd,
     scratch: SCRATCH_FOLDERS,
   };
-  const { command } = call.input;
-  if (call.name !== "Bash" || typeof command !== "string") {
-    return { call, context, isAuto, unsure, shell, subjects: [call] };
-  }
+  const command = call.name === "Bash" ? bashCommand(call) : undefined;
+  const judged = { call, context, isAuto, unsure, shell, subjects: [call] } as const;
+  if (command === undefined) return judged;
+
   const bash = splitCommand(command);
   const parts = bash.parts.map((part) => ({ ...call, input: { ...call.input, command: part } }));
   const danger = { ...shell, scratch: isAuto ? SCRATCH_FOLDERS : [] };
   const warning = mode === "bypassPermissions" ? undefined : dangerousReason(command, danger, bash);
-  return {
-    ...{ call, context, isAuto, unsure, shell, bash, subjects: [call, ...parts] },
-    ...(warning ? { warning } : {}),
-  };
+  return { ...judged, bash, subjects: [call, ...parts], ...(warning ? { warning } : {}) };
 }
 
 /** A warning survives whatever else allows the call. The worst ones are for the person alone. */

@@ -1,5 +1,5 @@
 import { type PathOps, pathOps } from "../fs/path-ops.ts";
-import { type CommandPattern, commandMatches, commandPattern } from "./command-pattern.ts";
+import { bashMatches, type CommandPattern, commandPattern } from "./command-pattern.ts";
 import { globMatches } from "./glob-matches.ts";
 import type { JudgedCall, PermissionContext } from "./permission-decision.ts";
 import { trimBlanks } from "./simple-commands.ts";
@@ -83,7 +83,7 @@ export function ruleMatches(
       return (
         !!command &&
         typeof input.command === "string" &&
-        commandMatches(command, trimBlanks(input.command))
+        bashMatches(command, trimBlanks(input.command))
       );
     case "Read":
     case "Edit": {

@@ -1,4 +1,5 @@
 import type { PathFlavor } from "../fs/path-ops.ts";
+import { bashCommand } from "./bash-command.ts";
 import { dangerousReason } from "./dangerous-command.ts";
 import { outsideRoots } from "./outside-roots.ts";
 import type { JudgedCall, PermissionDecision } from "./permission-decision.ts";
@@ -41,9 +42,8 @@ export function sandboxDecide(call: JudgedCall, folder: SandboxFolder): Permissi
   }
   if (call.name === "BashOutput" || call.name === "KillShell") return INSIDE;
 
-  const command = typeof call.input.command === "string" ? call.input.command : "";
   const shell = { ...place, cwd: shellCwd === undefined ? root : shellCwd };
-  const warning = dangerousReason(command, shell);
+  const warning = dangerousReason(bashCommand(call) ?? "", shell);
   if (warning) {
     const reason = `The sandbox doesn't allow this: the command ${warning}.`;
     return { behavior: "deny", reason };

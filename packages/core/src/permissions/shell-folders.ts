@@ -54,7 +54,7 @@ export class FolderWalk {
 
   enter({ text, after, opens }: TopLevelCommand): ShellFolders {
     if (after !== "success") this.#here = either(this.#here, this.#otherwise);
-    this.#isGrouped ||= /^(?:[{!]|if|while|until|for|select|case|repeat)(?=\s|$)/.test(text);
+    this.#isGrouped ||= /^(?:[{!]|if|while|until|for|select|case|repeat|time)(?=\s|$)/.test(text);
     for (let count = 0; count < opens; count++) {
       this.#outside.push({ here: this.#here, otherwise: this.#otherwise });
     }

@@ -168,7 +168,8 @@ class CommandCutter {
   #endWord(): void {
     const word = this.#word;
     this.#word = "";
-    if (word === "" || (this.#name === undefined && LEADING_RESERVED.has(word))) return;
+    const isReserved = LEADING_RESERVED.has(word) || word === "time";
+    if (word === "" || (this.#name === undefined && isReserved)) return;
     this.#name ??= word;
     // In zsh, `if [[ … ]] { … }` needs nothing around its braces.
     const isBrace = word === "{" || word === "}";

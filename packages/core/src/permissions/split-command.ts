@@ -153,17 +153,16 @@ class Splitter {
     const lexed = lex(command);
     if (lexed.broken) this.#note(UNREADABLE);
     const words = lexed.words.map((word, at) => ({ text: word, expands: !!lexed.expands[at] }));
-    const isCloser = words.length > 0 && words.every((word) => CLOSERS.has(word.text));
+    // The parenthesis belongs to the subshell, and not to the last word.
+    const endsSubshell = closes > 0 && opens === 0;
+    const own = endsSubshell ? withoutClosingParens(words) : words;
+    const isCloser = words.length > 0 && own.every((word) => CLOSERS.has(word.text));
     if (isCloser && redirections.length === 0) return undefined;
 
     this.parts.add(text);
-    if (closes === 0 || opens > 0) {
-      const approval = this.#command(words, redirections, place);
-      return { ...approval, same: [...new Set([text, ...approval.same])] };
-    }
-    // The parenthesis belongs to the subshell, and not to the last word.
-    const approval = this.#command(withoutClosingParens(words), redirections, place);
-    return { ...approval, same: [...new Set([text, commandText(words, redirections)])] };
+    const approval = this.#command(own, redirections, place);
+    const same = endsSubshell ? [commandText(words, redirections)] : approval.same;
+    return { ...approval, same: [...new Set([text, ...same])] };
   }
 
   /** A command by its words. The first text that approves it is its own. */
@@ -277,6 +276,11 @@ class Splitter {
         const end = texts.indexOf("]]");
         const behind = end === -1 ? [] : args.slice(end + 1);
         return behind.length > 0 ? this.#separately(behind, redirections, place) : NOTHING;
+      }
+      case "printf": {
+        // `printf -v PATH x` sets a variable, which a rule for printing text doesn't approve.
+        const setsVariable = texts[0]?.startsWith("-v");
+        return setsVariable ? { same: [], separate: [[shellJoin(texts)]] } : NOTHING;
       }
       case "trap":
         return this.#scriptApart(texts[0] ?? "", place);
