@@ -92,6 +92,10 @@ test("the rule offered with a card covers the call and its like", () => {
     ["Bash git commit -m x", "Bash(git commit *)"],
     ["Bash npm -v", "Bash(npm *)"],
     ["Bash cd a && make", "Bash(cd *)"],
+    ["Bash timeout 60 pytest -q", "Bash(pytest *)"],
+    [`Bash A="b c" D=1 npm test -- -u`, `Bash(A="b c" D=1 npm test *)`],
+    ["Bash X=(a b); make", "Bash(X=(a b))"],
+    ["Bash > a.log", "Bash(> a.log)"],
     ["WebFetch https://a.b/c", "WebFetch(domain:a.b)"],
     ["Edit /w/src/a/b.c", "Edit(/src/a/**)"],
     ["Edit README.md", "Edit(/*)"],
@@ -105,6 +109,12 @@ test("the rule offered with a card covers the call and its like", () => {
     ["Skill review", "Skill(review)"],
   ];
   for (const [call, rule] of cases) expect(suggestRule(toCall(call), posix), call).toBe(rule);
+  const line = toCall("Bash (cd a; if make; then ls -la; fi) | head -5");
+  const allow: string[] = [];
+  for (let count = 0; count < 4; count++) {
+    allow.push(suggestRule(line, { ...posix, rules: { allow, ask: [], deny: [] } }));
+  }
+  expect(allow).toEqual(["Bash(cd *)", "Bash(make *)", "Bash(ls *)", "Bash(head *)"]);
   expect(suggestRule(toCall("Read D:\\x"), windows)).toBe("Read(//d:/x)");
 });
 

@@ -1,15 +1,15 @@
 import { pathOps } from "../fs/path-ops.ts";
-import type { JudgedCall, PermissionContext } from "./permission-decision.ts";
+import { bashCommand } from "./bash-command.ts";
+import type { JudgedCall } from "./permission-decision.ts";
 import { EDIT_TOOLS, pathInput } from "./permission-rule.ts";
-import { splitCommand } from "./split-command.ts";
-
-type RuleContext = Pick<PermissionContext, "cwd" | "projectRoot" | "flavor">;
+import { type RuleContext, suggestCommandRule } from "./suggest-command-rule.ts";
 
 /** The rule that a permission card offers under "Always allow". */
 export function suggestRule(call: JudgedCall, context: RuleContext): string {
   const { name, input } = call;
   if (name.startsWith("mcp__")) return name;
-  if (name === "Bash" && typeof input.command === "string") return commandRule(input.command);
+  const command = name === "Bash" ? bashCommand(call) : undefined;
+  if (command !== undefined) return suggestCommandRule(command, context);
   if (name === "WebFetch" && typeof input.url === "string") {
     const host = URL.parse(input.url)?.hostname;
     return host ? `WebFetch(domain:${host})` : "WebFetch";
@@ -22,18 +22,6 @@ export function suggestRule(call: JudgedCall, context: RuleContext): string {
   }
   if (name === "Skill" && typeof input.skill === "string") return `Skill(${input.skill})`;
   return name;
-}
-
-/** Programs whose second word says what they do. */
-const WITH_SUBCOMMANDS: ReadonlySet<string> = new Set(
-  "git npm pnpm yarn bun cargo go docker kubectl gh make uv pip brew".split(" "),
-);
-
-function commandRule(command: string): string {
-  const part = splitCommand(command).parts[0] ?? command;
-  const [first = "", second] = part.trim().split(/\s+/, 2);
-  const isSubcommand = WITH_SUBCOMMANDS.has(first) && second && !second.startsWith("-");
-  return `Bash(${isSubcommand ? `${first} ${second}` : first} *)`;
 }
 
 function editRule(input: JudgedCall["input"], { cwd, projectRoot, flavor }: RuleContext): string {
