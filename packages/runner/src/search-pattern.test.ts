@@ -12,6 +12,7 @@ test.each([
   ["sets without others", "^[a-z--[aeiou]]+$", "xyz", "xaz"],
   ["intersections", "^[\\w&&[^_]]+$", "a1", "a_1"],
   ["a bracket and a hyphen in a class", "^[]a-]+$", "a-]", "b"],
+  ["all but a line break", "^a[^\\n]+b$", "a b", "ab"],
   ["named groups", "(?P<word>ab)c", "abc", "ab"],
   ["scripts", "^\\p{Greek}+\\pN$", "αβγ1", "abc1"],
   ["code points", "\\x{1F600}", "a😀", "a"],

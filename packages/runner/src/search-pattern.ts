@@ -95,6 +95,7 @@ class Translator {
     }
     const simple = this.#take(/[bB1-9]|k<\w+>/y);
     if (simple) return `\\${simple}`;
+    if (this.#pattern[this.#at] === "n") this.#refuseLineBreak();
     const set = this.#set();
     return set ? this.#inLine(set) : this.#escapedCharacter(/[\^$\\.*+?()[\]{}|/]/);
   }
@@ -119,7 +120,6 @@ class Translator {
     if (code) return code.startsWith("x{") ? `\\u${code.slice(1)}` : `\\${code}`;
     const character = this.#take(/./suy);
     if (character === null) throw invalidParams("Invalid pattern: it ends in a backslash");
-    if (character === "n") this.#refuseLineBreak();
     if (character === "a") return "\\x07";
     if (/[fnrtv0]/.test(character)) return `\\${character}`;
     if (/[A-Za-z0-9]/.test(character)) {
