@@ -1,147 +1,152 @@
 import { statSync } from "node:fs";
-import { basename, join, relative, sep } from "node:path";
+import { join } from "node:path";
 import type { RunnerParams, RunnerResult } from "@velmora/protocol/runner";
-import picomatch from "picomatch";
-import { invalidParams } from "./errors.ts";
-import { fileType } from "./file-types.ts";
-import { IgnoreRules } from "./ignore-rules.ts";
 import type { Place } from "./roots.ts";
 import { searchPattern } from "./search-pattern.ts";
 import { matchedLines, textParts } from "./text-search.ts";
-import { walkFolder } from "./walk-folder.ts";
 
 const MAX_ENTRIES = 10_000;
 const MAX_LINE_CHARS = 2_000;
 const MAX_CHARS = 1_000_000;
 
+type GrepOptions = RunnerParams<"fs.grep">;
+
 export interface GrepRequest {
   readonly options: GrepOptions;
   readonly place: Place;
-  readonly root: string;
+  /** The files to search, by name, as paths below the place. */
+  readonly files: readonly string[];
 }
 
-type GrepOptions = RunnerParams<"fs.grep">;
-type GrepResult = RunnerResult<"fs.grep">;
-
-export function grep({ options, place, root }: GrepRequest): GrepResult {
-  const { caseInsensitive = false, multiline = false, outputMode = "files" } = options;
-  const pattern = searchPattern(options.pattern, { ignoreCase: caseInsensitive, multiline });
-  const files = filesToSearch(options, place, root);
-  if (outputMode === "content") return searchContent(files, pattern, options);
-
-  const found = searchFiles(files, pattern, multiline);
-  const limit = Math.min(options.headLimit || MAX_ENTRIES, MAX_ENTRIES);
-  const totals = {
-    numFiles: found.length,
-    numMatches: found.reduce((sum, { count }) => sum + count, 0),
-    truncated: found.length > limit,
-  };
-  if (outputMode === "count") return { counts: found.slice(0, limit), ...totals };
-  return { files: newestFirst(found.map(({ path }) => path)).slice(0, limit), ...totals };
-}
-
-interface SearchedFile {
-  readonly path: string;
-  /** The name that the answer gives it. */
-  readonly name: string;
-}
-
-/** The folder's files by name, without links: what they lead to may lie outside the roots. */
-function filesToSearch(
-  { glob = "", type }: GrepOptions,
-  place: Place,
-  root: string,
-): SearchedFile[] {
-  const isOfType = type === undefined ? () => true : fileType(type);
-  if (!isOfType) throw invalidParams(`Unknown file type "${type}"`);
-  const stats = statSync(place.real);
-  if (stats.isFile()) return [{ path: place.real, name: place.asked }];
-
-  const patterns = glob.split(/\s+/).filter(Boolean);
-  const excluded = patterns.filter((pattern) => pattern.startsWith("!"));
-  const included = patterns.filter((pattern) => !pattern.startsWith("!"));
-  // Patterns may be meant from the folder that is searched or from the workspace's root.
-  const way = relative(root, place.real);
-  const isExcluded = nameMatcher(
-    excluded.map((pattern) => pattern.slice(1)),
-    way,
-  );
-  const isIncluded = included.length
-    ? nameMatcher(
-        included.map((pattern) => pattern.replace(/\/$/, "/**")),
-        way,
-      )
-    : () => true;
-
-  const files: SearchedFile[] = [];
-  const rules = IgnoreRules.above(place.real, root);
-  const walk = { depth: Number.POSITIVE_INFINITY, rules, skips: isExcluded };
-  for (const { below, path, entry } of walkFolder(place.real, walk)) {
-    if (entry.isFile() && isOfType(entry.name) && isIncluded(below)) {
-      files.push({ path, name: join(place.asked, below) });
-    }
-  }
-  return files.sort((a, b) => (a.name < b.name ? -1 : 1));
-}
-
-/** As in a `.gitignore`, a pattern without a slash is about the name alone, in any folder. */
-function nameMatcher(patterns: readonly string[], way: string): (below: string) => boolean {
-  const options = { dot: true, windows: sep === "\\" };
-  const names = patterns.filter((pattern) => !/\/./.test(pattern));
-  const paths = patterns.filter((pattern) => /\/./.test(pattern));
-  const matchesName = picomatch(
-    names.map((name) => name.replace(/\/$/, "")),
-    options,
-  );
-  const matchesPath = picomatch(
-    paths.map((path) => path.replace(/^\/|\/$/g, "")),
-    options,
-  );
-  return (below) =>
-    (names.length > 0 && matchesName(basename(below))) ||
-    (paths.length > 0 && (matchesPath(below) || matchesPath(join(way, below))));
-}
-
-interface MatchCount {
+interface MatchedFile {
   readonly path: string;
   readonly count: number;
+  readonly changed: number;
 }
 
-function searchFiles(files: readonly SearchedFile[], pattern: RegExp, multiline: boolean) {
-  const found: MatchCount[] = [];
-  for (const { path, name } of files) {
+/** What was found in a part of the files. */
+export interface GrepFindings {
+  readonly files: readonly MatchedFile[];
+  readonly lines: readonly string[];
+  readonly numFiles: number;
+  readonly numMatches: number;
+  /** The last lines were left out. */
+  readonly truncated: boolean;
+}
+
+export function grep({ options, place, files }: GrepRequest): GrepFindings {
+  const { caseInsensitive = false, multiline = false, outputMode } = options;
+  const pattern = searchPattern(options.pattern, { ignoreCase: caseInsensitive, multiline });
+  if (outputMode === "content") return searchContent(files, place, pattern, options);
+
+  const found = searchFiles(files, place, pattern, multiline);
+  return {
+    files: (outputMode === "count" ? found : newestFirst(found)).slice(0, MAX_ENTRIES),
+    lines: [],
+    numFiles: found.length,
+    numMatches: found.reduce((sum, { count }) => sum + count, 0),
+    truncated: false,
+  };
+}
+
+/** The answer from the findings of all parts, which come in the order of the files' names. */
+export function joinFindings(
+  parts: readonly GrepFindings[],
+  { outputMode, headLimit }: GrepOptions,
+): RunnerResult<"fs.grep"> {
+  const numFiles = parts.reduce((sum, part) => sum + part.numFiles, 0);
+  const numMatches = parts.reduce((sum, part) => sum + part.numMatches, 0);
+  if (outputMode === "content") {
+    const { lines, truncated } = joinLines(parts, headLimit);
+    return { lines, numFiles, numMatches, truncated };
+  }
+  const limit = Math.min(headLimit || MAX_ENTRIES, MAX_ENTRIES);
+  const totals = { numFiles, numMatches, truncated: numFiles > limit };
+  const files = parts.flatMap((part) => part.files);
+  if (outputMode === "count") {
+    return { counts: files.slice(0, limit).map(({ path, count }) => ({ path, count })), ...totals };
+  }
+  const newest = newestFirst(files).slice(0, limit);
+  return { files: newest.map(({ path }) => path), ...totals };
+}
+
+function joinLines(parts: readonly GrepFindings[], headLimit?: number) {
+  const joined = new LimitedLines(headLimit);
+  for (const { lines, truncated } of parts) {
+    const isWhole = lines.every((line) => joined.add(line)) && !truncated;
+    // Lines behind a gap would look as if nothing were missing.
+    if (!isWhole) return { lines: joined.lines, truncated: true };
+  }
+  return { lines: joined.lines, truncated: false };
+}
+
+/** The lines of an answer as far as its limits go. */
+class LimitedLines {
+  readonly lines: string[] = [];
+  truncated = false;
+  readonly #max: number;
+  #chars = 0;
+
+  constructor(headLimit = 0) {
+    this.#max = headLimit || Number.POSITIVE_INFINITY;
+  }
+
+  /** False when there is no more room. */
+  add(line: string): boolean {
+    this.truncated = this.lines.length >= this.#max || this.#chars >= MAX_CHARS;
+    if (this.truncated) return false;
+    this.lines.push(line);
+    this.#chars += line.length;
+    return true;
+  }
+}
+
+function searchFiles(
+  files: readonly string[],
+  place: Place,
+  pattern: RegExp,
+  multiline: boolean,
+): MatchedFile[] {
+  const found: MatchedFile[] = [];
+  for (const below of files) {
+    const path = join(place.real, below);
     let count = 0;
     for (const text of textParts(path, seesReturns(pattern))) {
       count += matchedLines(text, pattern, multiline).length;
     }
-    if (count > 0) found.push({ path: name, count });
+    if (count === 0) continue;
+    const changed = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+    found.push({ path: join(place.asked, below), count, changed });
   }
   return found;
 }
 
 /** Files of the same age keep their order. */
-function newestFirst(paths: readonly string[]): string[] {
-  return paths
-    .map((path) => ({ path, changed: statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0 }))
-    .sort((a, b) => b.changed - a.changed)
-    .map(({ path }) => path);
-}
+const newestFirst = (files: readonly MatchedFile[]) =>
+  files.toSorted((a, b) => b.changed - a.changed);
 
 function searchContent(
-  files: readonly SearchedFile[],
+  files: readonly string[],
+  place: Place,
   pattern: RegExp,
   { headLimit, before = 0, after = 0, lineNumbers = true, multiline = false }: GrepOptions,
-): GrepResult {
-  const maxLines = headLimit || Number.POSITIVE_INFINITY;
-  const lines: string[] = [];
-  let chars = 0;
+): GrepFindings {
+  const found = new LimitedLines(headLimit);
   let numFiles = 0;
   let numMatches = 0;
-  for (const { path, name } of files) {
+  const findings = () => ({
+    files: [],
+    lines: found.lines,
+    numFiles,
+    numMatches,
+    truncated: found.truncated,
+  });
+  for (const below of files) {
+    const name = join(place.asked, below);
     let linesBefore = 0;
     let previous = "";
     let hasMatch = false;
-    for (const text of textParts(path, seesReturns(pattern))) {
+    for (const text of textParts(join(place.real, below), seesReturns(pattern))) {
       linesBefore += previous.split("\n").length - 1;
       previous = text;
       const matches = matchedLines(text, pattern, multiline);
@@ -152,18 +157,14 @@ function searchContent(
       const isMatch = new Set(matches);
       const texts = text.replace(/\n$/, "").split("\n");
       for (const index of withContext(matches, before, after, texts.length)) {
-        if (lines.length >= maxLines || chars >= MAX_CHARS) {
-          return { lines, numFiles, numMatches, truncated: true };
-        }
         const mark = isMatch.has(index) ? ":" : "-";
         const number = lineNumbers ? `${linesBefore + index + 1}${mark}` : "";
         const line = `${name}${mark}${number}${shortened(texts[index] ?? "")}`;
-        lines.push(line);
-        chars += line.length;
+        if (!found.add(line)) return findings();
       }
     }
   }
-  return { lines, numFiles, numMatches, truncated: false };
+  return findings();
 }
 
 /** Who looks for a "\r" has to see it; for everybody else it is a part of the line's end. */

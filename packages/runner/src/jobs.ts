@@ -1,13 +1,14 @@
 import type { MessagePort } from "node:worker_threads";
 import type { RpcErrorBody } from "@velmora/protocol/rpc/jsonrpc";
 import { errorBody } from "./errors.ts";
+import { filesToSearch } from "./files-to-search.ts";
 import { findFiles } from "./find-files.ts";
 import { grep } from "./grep.ts";
 import { listFolder } from "./list-folder.ts";
 import { hashFile, readFile } from "./read-file.ts";
 
 /** What workers do: plain functions that wait for the disk instead of yielding. */
-const jobs = { findFiles, grep, hashFile, listFolder, readFile };
+const jobs = { filesToSearch, findFiles, grep, hashFile, listFolder, readFile };
 
 export type JobName = keyof typeof jobs;
 export type JobInput<Name extends JobName> = Parameters<(typeof jobs)[Name]>[0];

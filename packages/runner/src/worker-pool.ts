@@ -68,11 +68,17 @@ export class WorkerPool {
   #newWorker(): Worker {
     const worker = new Worker(this.#source, { eval: true });
     worker.on("message", (answer: JobAnswer) => {
-      this.#busy.get(worker)?.done(answer);
+      const task = this.#busy.get(worker);
+      // Cancelled when it was just done: the worker is ending and can't take another task.
+      if (!task) return;
+      task.done(answer);
       this.#busy.delete(worker);
       this.#idle.set(
         worker,
-        setTimeout(() => this.#end(worker), IDLE_MS),
+        setTimeout(() => {
+          this.#idle.delete(worker);
+          void worker.terminate();
+        }, IDLE_MS),
       );
       this.#startNext();
     });
@@ -83,8 +89,9 @@ export class WorkerPool {
     });
     worker.on("exit", () => {
       const task = this.#busy.get(worker);
+      if (!task) return;
       this.#busy.delete(worker);
-      task?.done({ error: { code: RunnerErrorCode.Internal, message: failure } });
+      task.done({ error: { code: RunnerErrorCode.Internal, message: failure } });
       this.#startNext();
     });
     return worker;
@@ -96,14 +103,14 @@ export class WorkerPool {
   }
 
   #cancel(task: Task): void {
-    for (const [worker, running] of this.#busy) if (running === task) this.#end(worker);
+    task.done({});
     const place = this.#waiting.indexOf(task);
     if (place !== -1) this.#waiting.splice(place, 1);
-    task.done({});
-  }
-
-  #end(worker: Worker): void {
-    this.#idle.delete(worker);
+    const [worker] = [...this.#busy].find(([, running]) => running === task) ?? [];
+    if (!worker) return;
+    // Others needn't wait for its end, which never comes while a dead disk holds it.
+    this.#busy.delete(worker);
     void worker.terminate();
+    this.#startNext();
   }
 }
