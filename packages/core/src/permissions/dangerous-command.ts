@@ -1,15 +1,15 @@
 import { pathOps } from "../fs/path-ops.ts";
-import { gitSubcommand } from "./git-subcommand.ts";
-import { findActions, plainName, SHELLS } from "./inner-scripts.ts";
+import { gitSubcommand } from "./shell/git-subcommand.ts";
+import { findActions, plainName, SHELLS } from "./shell/inner-scripts.ts";
 import {
   holdsSubstitution,
   type ShellFolders,
   type ShellPlace,
   type ShellWord,
   shellPlaces,
-} from "./shell-folders.ts";
-import { ASSIGNMENT } from "./shell-lexer.ts";
-import { type FoundCommand, type SplitCommand, splitCommand } from "./split-command.ts";
+} from "./shell/shell-folders.ts";
+import { ASSIGNMENT } from "./shell/shell-lexer.ts";
+import { type FoundCommand, type SplitCommand, splitCommand } from "./shell/split-command.ts";
 
 export interface DangerContext extends ShellPlace {
   /** The folders in which the session may work. */

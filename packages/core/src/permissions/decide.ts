@@ -11,7 +11,7 @@ import { protectedTarget } from "./protected-target.ts";
 import { routineCleanup } from "./routine-cleanup.ts";
 import { SCRATCH_FOLDERS } from "./scratch-folders.ts";
 import { onlyLooks, takesScreen } from "./screen-use.ts";
-import { type SplitCommand, splitCommand } from "./split-command.ts";
+import { type SplitCommand, splitCommand } from "./shell/split-command.ts";
 
 /**
  * Decides whether a tool call runs, is asked about, is refused or goes to Auto mode's reviewer.

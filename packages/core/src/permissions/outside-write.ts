@@ -1,8 +1,8 @@
 import { pathOps } from "../fs/path-ops.ts";
 import { type DangerContext, inScratch } from "./dangerous-command.ts";
 import { protectedName } from "./protected-target.ts";
-import { shellPlaces } from "./shell-folders.ts";
-import type { FoundCommand } from "./split-command.ts";
+import { shellPlaces } from "./shell/shell-folders.ts";
+import type { FoundCommand } from "./shell/split-command.ts";
 
 const HARMLESS: ReadonlySet<string> = new Set(["/dev/null", "/dev/stdout", "/dev/stderr"]);
 

@@ -2,7 +2,7 @@ import { type PathOps, pathOps } from "../fs/path-ops.ts";
 import { bashMatches, type CommandPattern, commandPattern } from "./command-pattern.ts";
 import { globMatches } from "./glob-matches.ts";
 import type { JudgedCall, PermissionContext } from "./permission-decision.ts";
-import { trimBlanks } from "./simple-commands.ts";
+import { trimBlanks } from "./shell/simple-commands.ts";
 
 /** A rule such as `Bash(npm test *)`. */
 export interface PermissionRule {

@@ -1,8 +1,8 @@
 import { pathOps } from "../fs/path-ops.ts";
 import { type DangerContext, inScratch, rmTargets, withinRoots } from "./dangerous-command.ts";
 import { protectedName } from "./protected-target.ts";
-import { isLiteralPath, shellPlaces } from "./shell-folders.ts";
-import type { FoundCommand } from "./split-command.ts";
+import { isLiteralPath, shellPlaces } from "./shell/shell-folders.ts";
+import type { FoundCommand } from "./shell/split-command.ts";
 
 /** Names of generated or disposable folders and files. */
 const DISPOSABLE: ReadonlySet<string> = new Set([

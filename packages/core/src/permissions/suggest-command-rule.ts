@@ -1,9 +1,9 @@
 import type { PermissionContext } from "./permission-decision.ts";
 import { type PathContext, parseRule, ruleMatches } from "./permission-rule.ts";
-import { ASSIGNMENT, words } from "./shell-lexer.ts";
-import { wordEnd } from "./shell-stretches.ts";
-import { trimBlanks } from "./simple-commands.ts";
-import { splitCommand } from "./split-command.ts";
+import { ASSIGNMENT, words } from "./shell/shell-lexer.ts";
+import { wordEnd } from "./shell/shell-stretches.ts";
+import { trimBlanks } from "./shell/simple-commands.ts";
+import { splitCommand } from "./shell/split-command.ts";
 
 /** Without rules, all of a line's commands count as new. */
 export type RuleContext = PathContext & Partial<Pick<PermissionContext, "rules">>;

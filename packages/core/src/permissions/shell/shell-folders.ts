@@ -1,4 +1,4 @@
-import { type PathFlavor, pathOps } from "../fs/path-ops.ts";
+import { type PathFlavor, pathOps } from "../../fs/path-ops.ts";
 import type { TopLevelCommand } from "./simple-commands.ts";
 
 /**
