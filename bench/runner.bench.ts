@@ -42,6 +42,16 @@ async function compare(ours: () => Promise<unknown>, bare: () => unknown) {
   return { value: times.ours, ratio: times.ours / times.bare };
 }
 
+/** 100,000 files in 1,000 folders. */
+function writeManyFiles(root: string, content: string): void {
+  for (let folder = 0; folder < 1_000; folder++) {
+    const path = join(root, `area${folder % 30}`, `part${folder}`);
+    mkdirSync(path, { recursive: true });
+    for (let file = 0; file < 100; file++) writeFileSync(join(path, `file${file}.ts`), content);
+  }
+  writeFileSync(join(root, ".gitignore"), "node_modules/\n*.log\n/dist\n");
+}
+
 export const figures: readonly Figure[] = [
   {
     name: "runner glob over 100,000 files",
@@ -50,12 +60,7 @@ export const figures: readonly Figure[] = [
     better: "lower",
     measure: () =>
       withRunner(async (root, runner) => {
-        for (let folder = 0; folder < 1_000; folder++) {
-          const path = join(root, `area${folder % 30}`, `part${folder}`);
-          mkdirSync(path, { recursive: true });
-          for (let file = 0; file < 100; file++) writeFileSync(join(path, `file${file}.ts`), "");
-        }
-        writeFileSync(join(root, ".gitignore"), "node_modules/\n*.log\n/dist\n");
+        writeManyFiles(root, "");
         return compare(
           async () => {
             const { files } = await runner.call("fs.glob", { pattern: "**/*.ts", limit: 100 });
@@ -65,6 +70,24 @@ export const figures: readonly Figure[] = [
             execFileSync("find", [root, "-name", "*.ts", "-type", "f", "-printf", "%T@ %p\\n"], {
               maxBuffer: 2 ** 30,
             }),
+        );
+      }),
+  },
+  {
+    name: "runner grep over 100,000 files",
+    unit: "ms (ratio to grep)",
+    aim: 2,
+    better: "lower",
+    measure: () =>
+      withRunner(async (root, runner) => {
+        writeManyFiles(root, "export const answer = 42;\n".repeat(20));
+        writeFileSync(join(root, "question.ts"), "export const question = null;\n");
+        return compare(
+          async () => {
+            const { numFiles } = await runner.call("fs.grep", { pattern: "question" });
+            if (numFiles !== 1) throw new Error(`Found ${numFiles} files`);
+          },
+          () => execFileSync("grep", ["-rl", "question", root]),
         );
       }),
   },
