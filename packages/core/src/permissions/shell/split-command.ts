@@ -161,8 +161,9 @@ class Splitter {
 
     this.parts.add(text);
     const approval = this.#command(own, redirections, place);
-    const same = endsSubshell ? [commandText(words, redirections)] : approval.same;
-    return { ...approval, same: [...new Set([text, ...same])] };
+    const [asWritten = text, ...inner] = approval.same;
+    const whole = endsSubshell ? commandText(words, redirections) : asWritten;
+    return { ...approval, same: [...new Set([text, whole, ...inner])] };
   }
 
   /** A command by its words. The first text that approves it is its own. */
