@@ -1,5 +1,5 @@
 import type { ShellWord } from "./shell-folders.ts";
-import { ASSIGNMENT, shellJoin } from "./shell-lexer.ts";
+import { shellJoin } from "./shell-lexer.ts";
 
 interface Wrapper {
   /** Options that take the next word as their value. */
@@ -64,8 +64,8 @@ export function unwrap(name: string, args: readonly ShellWord[]): Unwrapped | un
   const options: string[] = [];
   let at = 0;
   for (let word = args[at]?.text; word !== undefined; word = args[at]?.text) {
-    const isOption =
-      /^-./.test(word) || (name === "env" && (word === "-" || ASSIGNMENT.test(word)));
+    // To `env`, variables may have any name.
+    const isOption = /^-./.test(word) || (name === "env" && /^-$|=/.test(word));
     if (!isOption) break;
     const script = name === "env" ? splitString(word, args.slice(at + 1)) : undefined;
     if (script !== undefined) return { script };

@@ -21,8 +21,8 @@ export interface LexedCommand {
 /** A `$` that begins a parameter expansion. */
 export const EXPANSION = /\$[A-Za-z_{\d@*#?$!-]/;
 
-/** The beginning of a word that assigns a variable. */
-export const ASSIGNMENT = /^[A-Za-z_][A-Za-z_\d]*=/;
+/** The beginning of a word that assigns a variable, or adds to one. */
+export const ASSIGNMENT = /^[A-Za-z_][A-Za-z_\d]*\+?=/;
 
 /** The first word that is no assignment. */
 export function commandWord(text: string): string | undefined {
