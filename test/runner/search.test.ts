@@ -146,9 +146,9 @@ describe.each(reaches)("search over %s", (reach) => {
     const search = { pattern: "(a+)+b", path: "trap" };
     const endless = Array.from({ length: 9 }, () => runner.call("fs.grep", search, stop.signal));
     const outcomes = Promise.allSettled(endless);
-    await runner.call("sys.ping", {});
+    expect((await runner.call("fs.read", { path: "trap/a" })).size).toBe(50);
     stop.abort();
     expect((await outcomes).map(({ status }) => status)).toEqual(Array(9).fill("rejected"));
-    expect((await runner.call("fs.read", { path: "trap/a" })).size).toBe(50);
+    expect((await runner.call("fs.grep", { pattern: "a", path: "trap" })).numFiles).toBe(1);
   });
 });

@@ -14,5 +14,7 @@ export interface RunnerContext {
   readonly env: NodeJS.ProcessEnv;
   readonly sessions: Sessions;
   readonly workers: WorkerPool;
+  /** Those for searches alone: one that never ends must not keep others from reading files. */
+  readonly searchers: WorkerPool;
   readonly outbox: Outbox;
 }

@@ -17,12 +17,14 @@ function serveClient(): void {
     console.error("Usage: velmora-runner --stdio --root FOLDER [--root FOLDER]…");
     process.exit(2);
   }
+  const source = ownSource();
   const runner = new Runner({
     roots: values.root,
     env: process.env,
     nodePath: process.execPath,
     output: process.stdout,
-    workers: new WorkerPool(ownSource()),
+    workers: new WorkerPool(source),
+    searchers: new WorkerPool(source),
     exit: () => process.exit(0),
   });
   runner.serve(process.stdin);

@@ -36,6 +36,7 @@ export interface RunnerOptions {
   readonly nodePath: string;
   readonly output: Writable;
   readonly workers: WorkerPool;
+  readonly searchers: WorkerPool;
   readonly exit: () => void;
 }
 
@@ -80,7 +81,7 @@ export class Runner {
         runnerVersion: manifest.version,
       });
     }
-    const { env, nodePath, workers } = this.#options;
+    const { env, nodePath, workers, searchers } = this.#options;
     const home = homedir();
     const folders = this.#options.roots.map((root) => resolve(home, root));
     const realFolders = await Promise.all(folders.map(realFolder));
@@ -96,6 +97,7 @@ export class Runner {
       env: personEnvironment(env, nodePath),
       sessions: this.#sessions,
       workers,
+      searchers,
       outbox: this.#outbox,
     };
     this.#methods = { ...this.#methods, ...this.#servingMethods(context) };

@@ -16,7 +16,7 @@ const MIN_PART_FILES = 1_000;
 export function searchMethods({
   roots,
   root,
-  workers,
+  searchers,
 }: RunnerContext): Methods<"fs.glob" | "fs.grep"> {
   return {
     "fs.glob": async ({ pattern, cwd = ".", limit = MAX_FILES }, signal) => {
@@ -27,14 +27,14 @@ export function searchMethods({
       const { folder, glob } = splitPattern(pattern, within.asked);
       const place = await roots.place(resolve(within.asked, folder));
       const request = { glob, place, cwd: within.real, root, limit };
-      return workers.run("findFiles", request, signal);
+      return searchers.run("findFiles", request, signal);
     },
 
     "fs.grep": async (options, signal) => {
       const place = await roots.place(options.path ?? ".");
-      const files = await workers.run("filesToSearch", { options, place, root }, signal);
+      const files = await searchers.run("filesToSearch", { options, place, root }, signal);
       const findings = inParts(files).map((part) =>
-        workers.run("grep", { options, place, files: part }, signal),
+        searchers.run("grep", { options, place, files: part }, signal),
       );
       return joinFindings(await Promise.all(findings), options);
     },
