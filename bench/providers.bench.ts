@@ -5,11 +5,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { chatRequest, provider, says, trialDeps } from "@velmora/core/providers/adapter-trial";
+import { plainHttpFetch } from "@velmora/core/providers/http/plain-http-fetch";
 import type { ModelAdapter } from "@velmora/core/providers/model-adapter";
 import { defaultLimits, serverName } from "@velmora/core/providers/model-server";
 import { createOpenAICompatibleAdapter } from "@velmora/core/providers/openai-compatible/openai-compatible-adapter";
-import { plainHttpFetch } from "@velmora/core/providers/plain-http-fetch";
-import { RequestScheduler } from "@velmora/core/providers/request-scheduler";
+import { RequestScheduler } from "@velmora/core/providers/scheduler/request-scheduler";
 import type { Figure } from "./figure.ts";
 
 /** The scripted server sends the pieces of a short text one by one, as models do. */

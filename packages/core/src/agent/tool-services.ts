@@ -8,7 +8,7 @@ import type {
 import type { McpServerStatus } from "@velmora/protocol/mcp";
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import type { PermissionContext } from "../permissions/permission-decision.ts";
-import type { HttpFetch } from "../providers/follow-redirects.ts";
+import type { HttpFetch } from "../providers/http/follow-redirects.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
 import type { AgentTool, ToolCallContext, ToolOutput } from "../tools/agent-tool.ts";
 import type { UsageReport } from "../usage/usage-report.ts";

@@ -2,7 +2,7 @@ import type { Usage } from "@velmora/protocol/messages";
 import type { ModelInfo } from "@velmora/protocol/models";
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import type { UsageEntry } from "../agent/ports.ts";
-import { costOf, listPrice } from "../providers/token-prices.ts";
+import { costOf, listPrice } from "../providers/known-models/token-prices.ts";
 import { newId } from "../store/new-id.ts";
 import type { Services } from "./services.ts";
 

@@ -1,5 +1,5 @@
 import type { Message, ToolResultPart } from "@velmora/protocol/messages";
-import { toBase64 } from "../providers/data-url.ts";
+import { toBase64 } from "../providers/images/data-url.ts";
 import { readContent } from "../providers/message-content.ts";
 import type { AdapterDeps } from "../providers/model-adapter.ts";
 import type { McpContent, McpToolResult } from "./tool-bridge.ts";

@@ -1,13 +1,16 @@
 import { Effort } from "@velmora/protocol/models";
-import { listedModel } from "../providers/listed-model.ts";
+import { listedModel } from "../providers/known-models/listed-model.ts";
+import {
+  anthropicCatalog,
+  anthropicRecommendedEffort,
+} from "../providers/known-models/model-catalog.ts";
+import { ANTHROPIC_EFFORTS } from "../providers/known-models/provider-efforts.ts";
 import type {
   AdapterDeps,
   ListedModel,
   ModelAdapter,
   ProviderInstance,
 } from "../providers/model-adapter.ts";
-import { anthropicCatalog, anthropicRecommendedEffort } from "../providers/model-catalog.ts";
-import { ANTHROPIC_EFFORTS } from "../providers/provider-efforts.ts";
 import { unavailableAdapter } from "../providers/unavailable-adapter.ts";
 import { unwell } from "../providers/unwell.ts";
 import type { ClaudeCodeModel } from "./claude-code.ts";

@@ -1,9 +1,9 @@
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { ClaudeCodeStatus, Effort, PlanUsage } from "@velmora/protocol/models";
+import { providerEffort } from "../providers/known-models/provider-efforts.ts";
 import { systemText } from "../providers/message-content.ts";
 import type { AdapterDeps, ChatRequest, StreamEvent } from "../providers/model-adapter.ts";
-import { providerEffort } from "../providers/provider-efforts.ts";
 import { PROVIDERS_FIX } from "../providers/provider-errors.ts";
 import { ClaudeCodeAuth } from "./claude-code-auth.ts";
 import { ClaudeCodeBinary } from "./claude-code-binary.ts";

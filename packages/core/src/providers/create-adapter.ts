@@ -1,10 +1,10 @@
 import { createClaudeCodeAdapter } from "../claude-code/claude-code-adapter.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
-import { BlobOverlay } from "./blob-overlay.ts";
 import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
 import { createCopilotAdapter } from "./copilot/copilot-adapter.ts";
-import { withImageLimits } from "./image-limits.ts";
-import { IMAGE_POLICIES } from "./image-policies.ts";
+import { BlobOverlay } from "./images/blob-overlay.ts";
+import { withImageLimits } from "./images/image-limits.ts";
+import { IMAGE_POLICIES } from "./images/image-policies.ts";
 import { createLlamaCppAdapter } from "./llamacpp/llamacpp-adapter.ts";
 import { createMistralAdapter } from "./mistral/mistral-adapter.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "./model-adapter.ts";

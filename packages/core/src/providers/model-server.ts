@@ -2,7 +2,7 @@
 import { isIP } from "node:net";
 import { isLocalName } from "../network/local-host-name.ts";
 import { blockedAddress } from "../permissions/address-guard.ts";
-import { withoutTrailingSlashes } from "./api-url.ts";
+import { withoutTrailingSlashes } from "./http/api-url.ts";
 import type { ServerLimits } from "./model-adapter.ts";
 
 export function isLocalServer(baseUrl: string): boolean {

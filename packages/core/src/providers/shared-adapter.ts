@@ -1,6 +1,6 @@
 import type { Message } from "@velmora/protocol/messages";
 import { PEER_SELF } from "@velmora/protocol/rpc/peer-contract";
-import { listedModel } from "./listed-model.ts";
+import { listedModel } from "./known-models/listed-model.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance, StreamEvent } from "./model-adapter.ts";
 import { PROVIDERS_FIX } from "./provider-errors.ts";
 import { unwell } from "./unwell.ts";

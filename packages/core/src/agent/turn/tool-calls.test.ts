@@ -1,6 +1,6 @@
 import type { ToolCallPart } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
-import { INVALID_TOOL_CALL } from "../../providers/tool-input-validator.ts";
+import { INVALID_TOOL_CALL } from "../../providers/tool-calls/tool-input-validator.ts";
 import { type DescribedTool, textOutput } from "../../tools/agent-tool.ts";
 import { parseStringifiedArgs } from "./repair-input.ts";
 import { echoTool, scriptedTurn } from "./scripted-turn.ts";

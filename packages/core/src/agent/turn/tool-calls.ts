@@ -1,7 +1,7 @@
 import type { ToolCallPart, ToolResultPart } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
 import { isPlainObject } from "../../json-path.ts";
-import { INVALID_TOOL_CALL } from "../../providers/tool-input-validator.ts";
+import { INVALID_TOOL_CALL } from "../../providers/tool-calls/tool-input-validator.ts";
 import { type DescribedTool, type ToolOutput, textOutput } from "../../tools/agent-tool.ts";
 import { CANCELLED } from "../context/dangling-calls.ts";
 import { parseStringifiedArgs } from "./repair-input.ts";

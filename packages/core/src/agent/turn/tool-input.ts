@@ -1,7 +1,7 @@
 import {
   createValidatorCache,
   type ValidatorLookup,
-} from "../../providers/tool-input-validator.ts";
+} from "../../providers/tool-calls/tool-input-validator.ts";
 
 const validatorFor: ValidatorLookup = createValidatorCache();
 

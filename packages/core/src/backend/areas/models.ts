@@ -1,9 +1,9 @@
 import { RequestInspector } from "../../developer/request-inspector.ts";
 import { createAdapter } from "../../providers/create-adapter.ts";
-import { PersonalProviderRepo } from "../../providers/personal-provider-repo.ts";
-import { plainHttpFetch } from "../../providers/plain-http-fetch.ts";
-import { ProviderRegistry } from "../../providers/provider-registry.ts";
+import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
+import { PersonalProviderRepo } from "../../providers/registry/personal-provider-repo.ts";
 import type { PersonalAccess } from "../../providers/registry/personal-providers.ts";
+import { ProviderRegistry } from "../../providers/registry/provider-registry.ts";
 import type { Area } from "../area.ts";
 import { isAdmin, isOf } from "../connection.ts";
 import { modelHandlers } from "../handlers/models.ts";

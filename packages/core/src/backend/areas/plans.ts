@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { ClaudeCode } from "../../claude-code/claude-code.ts";
 import { ChatGptAuth } from "../../providers/chatgpt/chatgpt-auth.ts";
 import { CopilotAuth } from "../../providers/copilot/copilot-auth.ts";
-import { OpenRouterConnect } from "../../providers/openrouter-connect.ts";
+import { OpenRouterConnect } from "../../providers/sign-in/openrouter-connect.ts";
 import type { Area } from "../area.ts";
 import type { Services } from "../services.ts";
 

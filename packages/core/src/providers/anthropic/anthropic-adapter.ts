@@ -1,5 +1,8 @@
-import { apiUrl } from "../api-url.ts";
 import { guardStream } from "../guard-stream.ts";
+import { apiUrl } from "../http/api-url.ts";
+import { jsonHeaders, postStream, probe, requestJson } from "../http/provider-request.ts";
+import { parseSSE } from "../http/sse-reader.ts";
+import { anthropicCatalog } from "../known-models/model-catalog.ts";
 import { arr, num, parseJson, rec, str } from "../loose-values.ts";
 import type {
   AdapterDeps,
@@ -9,9 +12,6 @@ import type {
   ProviderInstance,
   StreamEvent,
 } from "../model-adapter.ts";
-import { anthropicCatalog } from "../model-catalog.ts";
-import { jsonHeaders, postStream, probe, requestJson } from "../provider-request.ts";
-import { parseSSE } from "../sse-reader.ts";
 import { buildAnthropicBody } from "./anthropic-body.ts";
 import { anthropicModel } from "./anthropic-model.ts";
 import { AnthropicReply } from "./anthropic-reply.ts";

@@ -1,6 +1,10 @@
+import type { CatalogEntry } from "../known-models/model-catalog.ts";
+import {
+  ANTHROPIC_EFFORTS,
+  clampEffort,
+  providerEffort,
+} from "../known-models/provider-efforts.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
-import type { CatalogEntry } from "../model-catalog.ts";
-import { ANTHROPIC_EFFORTS, clampEffort, providerEffort } from "../provider-efforts.ts";
 import {
   type AnthropicMessage,
   type Cacheable,

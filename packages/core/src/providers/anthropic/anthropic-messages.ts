@@ -1,9 +1,9 @@
 import type { DocumentPart, ImagePart, Message, Part } from "@velmora/protocol/messages";
-import { toBase64 } from "../data-url.ts";
+import { toBase64 } from "../images/data-url.ts";
 import { rec, str } from "../loose-values.ts";
 import type { AdapterDeps } from "../model-adapter.ts";
-import { portableCallId, portableToolName } from "../portable-call.ts";
 import { documentAsText, isTextDocument } from "../prompt-text.ts";
+import { portableCallId, portableToolName } from "../tool-calls/portable-call.ts";
 
 type ReadBlob = AdapterDeps["readBlob"];
 

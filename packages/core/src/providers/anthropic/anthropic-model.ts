@@ -1,9 +1,9 @@
 import type { ModelInfo, ReasoningSupport } from "@velmora/protocol/models";
-import { listedModel } from "../listed-model.ts";
+import { listedModel } from "../known-models/listed-model.ts";
+import { anthropicCatalog, anthropicRecommendedEffort } from "../known-models/model-catalog.ts";
+import { ANTHROPIC_EFFORTS } from "../known-models/provider-efforts.ts";
 import { isRecord, num, rec, str, strings } from "../loose-values.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
-import { anthropicCatalog, anthropicRecommendedEffort } from "../model-catalog.ts";
-import { ANTHROPIC_EFFORTS } from "../provider-efforts.ts";
 import { usesBudgetThinking } from "./claude-version.ts";
 
 /** An entry of the service's list, with what the catalog knows where the entry is silent. */

@@ -2,7 +2,7 @@ import type { StopReason, Usage } from "@velmora/protocol/messages";
 import { num, rec, str } from "../loose-values.ts";
 import type { ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { classifyError } from "../provider-errors.ts";
-import { newCallId, parseToolInput } from "../tool-arguments.ts";
+import { newCallId, parseToolInput } from "../tool-calls/tool-arguments.ts";
 
 type Loose = Readonly<Record<string, unknown>>;
 

@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { ServerResponse } from "node:http";
-import { type LoopbackServer, listenOnLoopback } from "../loopback-server.ts";
-import { MESSAGE_PAGE_HEADERS, type MessagePage, messagePage } from "../message-page.ts";
+import { type LoopbackServer, listenOnLoopback } from "../sign-in/loopback-server.ts";
+import { MESSAGE_PAGE_HEADERS, type MessagePage, messagePage } from "../sign-in/message-page.ts";
 import { authorizeUrl, type Grant } from "./openai-sign-in.ts";
 
 export interface BrowserSignIn {

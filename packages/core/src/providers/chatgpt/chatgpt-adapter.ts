@@ -1,8 +1,8 @@
+import { requestJson } from "../http/provider-request.ts";
 import { arr, rec, str } from "../loose-values.ts";
 import type { AdapterDeps, ListedModel, ModelAdapter, ProviderInstance } from "../model-adapter.ts";
 import { createOpenAIAdapter } from "../openai/openai-adapter.ts";
 import { ProviderHttpError } from "../provider-errors.ts";
-import { requestJson } from "../provider-request.ts";
 import { unavailableAdapter } from "../unavailable-adapter.ts";
 import { unwell } from "../unwell.ts";
 import type { PlanAccess } from "./chatgpt-auth.ts";

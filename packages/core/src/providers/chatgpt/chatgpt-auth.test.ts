@@ -4,7 +4,7 @@ import { type ModelServer, startModelServer } from "@velmora/testkit/model-serve
 import type { Rule, Step } from "@velmora/testkit/model-server/script";
 import { afterEach, expect, test, vi } from "vitest";
 import type { NewSecret } from "../../secrets/secret-store.ts";
-import type { SignInClock } from "../sign-in-clock.ts";
+import type { SignInClock } from "../sign-in/sign-in-clock.ts";
 import { ChatGptAuth, ChatGptSignedOut } from "./chatgpt-auth.ts";
 
 let server: ModelServer;

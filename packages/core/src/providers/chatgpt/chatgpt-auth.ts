@@ -3,7 +3,7 @@ import { SERVICES } from "@velmora/protocol/build";
 import type { ChatGptStatus } from "@velmora/protocol/rpc/contract/providers";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import { parseJson } from "../loose-values.ts";
-import { type SignInClock, systemClock } from "../sign-in-clock.ts";
+import { type SignInClock, systemClock } from "../sign-in/sign-in-clock.ts";
 import { browserSignIn } from "./browser-sign-in.ts";
 import { ChatGptTokens, holderOf, isStale, newTokens, renewedTokens } from "./chatgpt-tokens.ts";
 import {

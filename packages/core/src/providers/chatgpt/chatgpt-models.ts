@@ -1,8 +1,8 @@
 import type { ModelInfo } from "@velmora/protocol/models";
-import { listedModel } from "../listed-model.ts";
+import { listedModel } from "../known-models/listed-model.ts";
+import { openaiCatalog } from "../known-models/model-catalog.ts";
 import { arr, num, rec, str } from "../loose-values.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
-import { openaiCatalog } from "../model-catalog.ts";
 
 /** What accounts usually have, for when their list can't be read. */
 export const FALLBACK_MODELS = [

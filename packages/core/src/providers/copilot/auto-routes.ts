@@ -1,7 +1,7 @@
 import type { Effort } from "@velmora/protocol/models";
 import { z } from "zod";
 import { unlessAborted } from "../../unless-aborted.ts";
-import { imagesOf } from "../message-images.ts";
+import { imagesOf } from "../images/message-images.ts";
 import type { ChatRequest } from "../model-adapter.ts";
 import { type Endpoint, endpointOf } from "./copilot-models.ts";
 

@@ -1,5 +1,6 @@
 import { guardStream } from "../guard-stream.ts";
-import { imagesOf } from "../message-images.ts";
+import { jsonHeaders, probe, requestJson } from "../http/provider-request.ts";
+import { imagesOf } from "../images/message-images.ts";
 import type {
   AdapterDeps,
   ChatRequest,
@@ -10,7 +11,6 @@ import type {
 import { createOpenAIAdapter } from "../openai/openai-adapter.ts";
 import { streamChatCompletions } from "../openai-compatible/chat-completions.ts";
 import { ProviderHttpError } from "../provider-errors.ts";
-import { jsonHeaders, probe, requestJson } from "../provider-request.ts";
 import { unavailableAdapter } from "../unavailable-adapter.ts";
 import { unwell } from "../unwell.ts";
 import { AutoRoutes } from "./auto-routes.ts";

@@ -3,7 +3,7 @@ import type { CopilotStatus } from "@velmora/protocol/rpc/contract/providers";
 import { z } from "zod";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import { parseJson } from "../loose-values.ts";
-import { type SignInClock, systemClock } from "../sign-in-clock.ts";
+import { type SignInClock, systemClock } from "../sign-in/sign-in-clock.ts";
 import {
   CopilotRefused,
   type CopilotSession,

@@ -1,7 +1,7 @@
 /** The requests to GitHub with which a person signs in to Copilot. */
 import { SERVICES, SIGN_IN_CLIENTS } from "@velmora/protocol/build";
 import { z } from "zod";
-import { withoutTrailingSlashes } from "../api-url.ts";
+import { withoutTrailingSlashes } from "../http/api-url.ts";
 
 type Fetch = typeof fetch;
 

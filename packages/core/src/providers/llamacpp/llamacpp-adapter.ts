@@ -1,8 +1,18 @@
 import type { MessageError } from "@velmora/protocol/messages";
 import type { Effort } from "@velmora/protocol/models";
 import { mapAtMost } from "../../map-at-most.ts";
-import { rootUrl } from "../api-url.ts";
-import { listedModel } from "../listed-model.ts";
+import { rootUrl } from "../http/api-url.ts";
+import {
+  bearer,
+  type InterpretHealth,
+  type JsonRequest,
+  jsonHeaders,
+  probe,
+  requestJson,
+} from "../http/provider-request.ts";
+import { listedModel } from "../known-models/listed-model.ts";
+import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
+import { BASIC_EFFORTS, basicEffort } from "../known-models/provider-efforts.ts";
 import { arr, isRecord, num, rec, str } from "../loose-values.ts";
 import type {
   AdapterDeps,
@@ -11,21 +21,11 @@ import type {
   ModelAdapter,
   ProviderInstance,
 } from "../model-adapter.ts";
-import { DEFAULT_CONTEXT } from "../model-catalog.ts";
 import {
   type ChatCompletionsConfig,
   streamChatCompletions,
 } from "../openai-compatible/chat-completions.ts";
-import { BASIC_EFFORTS, basicEffort } from "../provider-efforts.ts";
 import { MODELS_FIX } from "../provider-errors.ts";
-import {
-  bearer,
-  type InterpretHealth,
-  type JsonRequest,
-  jsonHeaders,
-  probe,
-  requestJson,
-} from "../provider-request.ts";
 import { flattenPrompt } from "./flatten-prompt.ts";
 import { type LlamaProps, parseProps, type ThinkStyle } from "./server-props.ts";
 

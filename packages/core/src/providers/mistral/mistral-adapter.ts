@@ -1,7 +1,7 @@
-import { apiUrl } from "../api-url.ts";
 import { guardStream } from "../guard-stream.ts";
+import { apiUrl } from "../http/api-url.ts";
+import { bearer, jsonHeaders, probe, requestJson } from "../http/provider-request.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "../model-adapter.ts";
-import { bearer, jsonHeaders, probe, requestJson } from "../provider-request.ts";
 import { factsOfUnlisted, type MistralModelFacts, mistralModels } from "./mistral-models.ts";
 import { runMistral } from "./run-mistral.ts";
 import { vibeBudget } from "./vibe-budget.ts";

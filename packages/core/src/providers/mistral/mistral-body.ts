@@ -1,7 +1,11 @@
 import type { Effort } from "@velmora/protocol/models";
+import {
+  ANTHROPIC_EFFORTS,
+  clampEffort,
+  providerEffort,
+} from "../known-models/provider-efforts.ts";
 import type { ChatRequest } from "../model-adapter.ts";
 import { chatCompletionsBody } from "../openai-compatible/chat-completions-body.ts";
-import { ANTHROPIC_EFFORTS, clampEffort, providerEffort } from "../provider-efforts.ts";
 import type { MistralReasoning } from "./mistral-catalog.ts";
 import type { MistralMessage } from "./mistral-messages.ts";
 

@@ -1,6 +1,6 @@
 import type { Effort } from "@velmora/protocol/models";
-import { byLongestPrefix } from "../by-longest-prefix.ts";
-import type { CatalogEntry } from "../model-catalog.ts";
+import { byLongestPrefix } from "../known-models/by-longest-prefix.ts";
+import type { CatalogEntry } from "../known-models/model-catalog.ts";
 
 export type MistralReasoning =
   | { readonly kind: "none" }

@@ -1,11 +1,11 @@
 import type { Part, ThinkingPart } from "@velmora/protocol/messages";
-import { dataUrl } from "../data-url.ts";
-import { historyCallId } from "../history-call-id.ts";
+import { dataUrl } from "../images/data-url.ts";
 import { rec, str } from "../loose-values.ts";
 import { systemText } from "../message-content.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
-import { portableToolName } from "../portable-call.ts";
 import { documentAsText, textOf } from "../prompt-text.ts";
+import { historyCallId } from "../tool-calls/history-call-id.ts";
+import { portableToolName } from "../tool-calls/portable-call.ts";
 
 const UNREADABLE_IMAGE_NOTE = "[An image that the model server could not read.]";
 

@@ -1,8 +1,8 @@
 import type { ReasoningSupport } from "@velmora/protocol/models";
-import { listedModel } from "../listed-model.ts";
+import { listedModel } from "../known-models/listed-model.ts";
+import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
 import { arr, num, rec, str, strings } from "../loose-values.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
-import { DEFAULT_CONTEXT } from "../model-catalog.ts";
 import { type MistralReasoning, mistralCatalog } from "./mistral-catalog.ts";
 
 /** What a request needs to know of its model. */

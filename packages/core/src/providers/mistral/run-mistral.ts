@@ -1,12 +1,12 @@
 import type { Message } from "@velmora/protocol/messages";
-import { apiUrl } from "../api-url.ts";
-import { toBase64 } from "../data-url.ts";
+import { apiUrl } from "../http/api-url.ts";
+import { bearer, jsonHeaders } from "../http/provider-request.ts";
+import { parseSSE } from "../http/sse-reader.ts";
+import { toBase64 } from "../images/data-url.ts";
+import { imagesOf } from "../images/message-images.ts";
 import { parseJson, rec } from "../loose-values.ts";
-import { imagesOf } from "../message-images.ts";
 import type { AdapterDeps, ChatRequest, ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { classifyError } from "../provider-errors.ts";
-import { bearer, jsonHeaders } from "../provider-request.ts";
-import { parseSSE } from "../sse-reader.ts";
 import { mistralBody } from "./mistral-body.ts";
 import { mistralHttpError } from "./mistral-errors.ts";
 import { toMistralMessages } from "./mistral-messages.ts";

@@ -1,8 +1,8 @@
 import type { PlanUsage } from "@velmora/protocol/models";
-import { apiUrl } from "../api-url.ts";
+import { apiUrl } from "../http/api-url.ts";
+import { bearer, jsonHeaders, requestJson } from "../http/provider-request.ts";
 import { num, rec, str } from "../loose-values.ts";
 import type { AdapterDeps, ProviderInstance } from "../model-adapter.ts";
-import { bearer, jsonHeaders, requestJson } from "../provider-request.ts";
 
 /** How much of a Mistral Vibe subscription's allowance is used; null when the service doesn't tell. */
 export async function vibeBudget(

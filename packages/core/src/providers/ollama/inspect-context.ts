@@ -1,5 +1,5 @@
 /** What a model's GGUF metadata tells about the memory that its context takes. */
-import { type ContextMetadata, KV_BYTES } from "../context-estimator.ts";
+import { type ContextMetadata, KV_BYTES } from "../known-models/context-estimator.ts";
 import { isRecord, str } from "../loose-values.ts";
 import { asCount, asCountOrZero, asFlag, perLayer } from "./gguf-values.ts";
 

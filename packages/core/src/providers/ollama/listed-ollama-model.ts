@@ -1,7 +1,7 @@
-import { estimateContext } from "../context-estimator.ts";
-import { listedModel } from "../listed-model.ts";
+import { estimateContext } from "../known-models/context-estimator.ts";
+import { listedModel } from "../known-models/listed-model.ts";
+import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
-import { DEFAULT_CONTEXT } from "../model-catalog.ts";
 import type { OllamaTag } from "./ollama-server.ts";
 import type { OllamaShowInfo } from "./show-info.ts";
 

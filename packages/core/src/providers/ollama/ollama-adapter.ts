@@ -1,5 +1,6 @@
 import { guardStream } from "../guard-stream.ts";
-import { parseNDJSON } from "../json-lines-reader.ts";
+import { parseNDJSON } from "../http/json-lines-reader.ts";
+import { type InterpretHealth, postStream, probe } from "../http/provider-request.ts";
 import { rec, str } from "../loose-values.ts";
 import type {
   AdapterDeps,
@@ -8,8 +9,7 @@ import type {
   ProviderInstance,
   StreamEvent,
 } from "../model-adapter.ts";
-import { withPromptedTools } from "../prompted-tools.ts";
-import { type InterpretHealth, postStream, probe } from "../provider-request.ts";
+import { withPromptedTools } from "../tool-calls/prompted-tools.ts";
 import { chats, listedOllamaModel } from "./listed-ollama-model.ts";
 import { ollamaBody } from "./ollama-body.ts";
 import { toOllamaMessages } from "./ollama-messages.ts";

@@ -1,8 +1,8 @@
 import type { Effort } from "@velmora/protocol/models";
+import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
+import { BASIC_EFFORTS, basicEffort, clampEffort } from "../known-models/provider-efforts.ts";
 import type { ChatRequest } from "../model-adapter.ts";
-import { DEFAULT_CONTEXT } from "../model-catalog.ts";
 import { functionTools } from "../openai-compatible/chat-completions-body.ts";
-import { BASIC_EFFORTS, basicEffort, clampEffort } from "../provider-efforts.ts";
 import type { OllamaMessage } from "./ollama-messages.ts";
 import type { OllamaShowInfo } from "./show-info.ts";
 

@@ -1,11 +1,11 @@
 import type { Part } from "@velmora/protocol/messages";
-import { toBase64 } from "../data-url.ts";
-import { historyCallId } from "../history-call-id.ts";
+import { toBase64 } from "../images/data-url.ts";
 import { rec } from "../loose-values.ts";
 import { readContent, systemText } from "../message-content.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
-import { portableToolName } from "../portable-call.ts";
 import { textOf } from "../prompt-text.ts";
+import { historyCallId } from "../tool-calls/history-call-id.ts";
+import { portableToolName } from "../tool-calls/portable-call.ts";
 import type { ReplayStyle } from "./show-info.ts";
 
 interface OllamaContent {

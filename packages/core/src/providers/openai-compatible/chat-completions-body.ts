@@ -1,5 +1,5 @@
+import { basicEffort } from "../known-models/provider-efforts.ts";
 import type { ChatRequest, ToolDefinition } from "../model-adapter.ts";
-import { basicEffort } from "../provider-efforts.ts";
 
 export function chatCompletionsBody(
   request: ChatRequest,

@@ -1,10 +1,10 @@
 import type { Part } from "@velmora/protocol/messages";
-import { dataUrl } from "../data-url.ts";
+import { dataUrl } from "../images/data-url.ts";
 import { rec } from "../loose-values.ts";
 import { readContent, systemText } from "../message-content.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
-import { portableToolName } from "../portable-call.ts";
 import { textOf } from "../prompt-text.ts";
+import { portableToolName } from "../tool-calls/portable-call.ts";
 
 interface TextItem {
   readonly type: "text";

@@ -1,9 +1,9 @@
 import type { MessageError } from "@velmora/protocol/messages";
 import { guardStream } from "../guard-stream.ts";
+import { postStream } from "../http/provider-request.ts";
+import { parseSSE } from "../http/sse-reader.ts";
 import { parseJson, rec } from "../loose-values.ts";
 import type { AdapterDeps, ChatRequest, ProviderInstance, StreamEvent } from "../model-adapter.ts";
-import { postStream } from "../provider-request.ts";
-import { parseSSE } from "../sse-reader.ts";
 import { chatCompletionsBody } from "./chat-completions-body.ts";
 import { toChatCompletionsMessages } from "./chat-completions-messages.ts";
 import { ChatCompletionsReply } from "./chat-completions-reply.ts";

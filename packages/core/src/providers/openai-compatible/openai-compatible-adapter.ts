@@ -1,13 +1,13 @@
 import { presetOf } from "@velmora/protocol/provider-presets";
-import { apiUrl, rootUrl } from "../api-url.ts";
+import { apiUrl, rootUrl } from "../http/api-url.ts";
+import { bearer, jsonHeaders, probe, requestJson } from "../http/provider-request.ts";
 import { arr, rec, str } from "../loose-values.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "../model-adapter.ts";
 import { isLocalServer } from "../model-server.ts";
-import { OPENROUTER_ATTRIBUTION } from "../openrouter-attribution.ts";
-import { bearer, jsonHeaders, probe, requestJson } from "../provider-request.ts";
 import { streamChatCompletions } from "./chat-completions.ts";
 import { lmStudioIds, lmStudioModels } from "./lm-studio.ts";
 import { modelFromMetadata } from "./model-from-metadata.ts";
+import { OPENROUTER_ATTRIBUTION } from "./openrouter-attribution.ts";
 
 /** For every server, hosted or local, that speaks Chat Completions. */
 export function createOpenAICompatibleAdapter(

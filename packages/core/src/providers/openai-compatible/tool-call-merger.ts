@@ -1,6 +1,6 @@
 import { isRecord, num, parseJson, rec, str } from "../loose-values.ts";
 import type { StreamEvent } from "../model-adapter.ts";
-import { newCallId, parseToolInput } from "../tool-arguments.ts";
+import { newCallId, parseToolInput } from "../tool-calls/tool-arguments.ts";
 
 interface PendingToolCall {
   id: string;

@@ -1,5 +1,7 @@
-import { apiUrl } from "../api-url.ts";
 import { guardStream } from "../guard-stream.ts";
+import { apiUrl } from "../http/api-url.ts";
+import { bearer, jsonHeaders, postStream, probe, requestJson } from "../http/provider-request.ts";
+import { parseSSE } from "../http/sse-reader.ts";
 import { arr, parseJson, rec, str } from "../loose-values.ts";
 import type {
   AdapterDeps,
@@ -8,8 +10,6 @@ import type {
   ProviderInstance,
   StreamEvent,
 } from "../model-adapter.ts";
-import { bearer, jsonHeaders, postStream, probe, requestJson } from "../provider-request.ts";
-import { parseSSE } from "../sse-reader.ts";
 import { openaiModel } from "./openai-model.ts";
 import { buildResponsesBody } from "./responses-body.ts";
 import { type InputItem, toResponsesInput } from "./responses-input.ts";

@@ -1,6 +1,6 @@
-import { listedModel } from "../listed-model.ts";
+import { listedModel } from "../known-models/listed-model.ts";
+import { openaiCatalog } from "../known-models/model-catalog.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
-import { openaiCatalog } from "../model-catalog.ts";
 
 const CHAT = /^(?:gpt-|chatgpt-|o\d)/;
 const NOT_CHAT =

@@ -1,8 +1,8 @@
 import type { Effort } from "@velmora/protocol/models";
+import { openaiCatalog } from "../known-models/model-catalog.ts";
+import { clampEffort, OPENAI_EFFORTS, providerEffort } from "../known-models/provider-efforts.ts";
 import { systemText } from "../message-content.ts";
 import type { ChatRequest } from "../model-adapter.ts";
-import { openaiCatalog } from "../model-catalog.ts";
-import { clampEffort, OPENAI_EFFORTS, providerEffort } from "../provider-efforts.ts";
 import type { InputItem } from "./responses-input.ts";
 
 /** Keeps nothing at the service, so the model's reasoning comes to us, encrypted, and goes back from here. */

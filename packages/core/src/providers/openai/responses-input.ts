@@ -1,9 +1,9 @@
 import type { DocumentPart, Message, Part, ToolResultPart } from "@velmora/protocol/messages";
-import { dataUrl } from "../data-url.ts";
+import { dataUrl } from "../images/data-url.ts";
 import { isRecord, rec } from "../loose-values.ts";
 import type { AdapterDeps } from "../model-adapter.ts";
-import { portableCallId, portableToolName } from "../portable-call.ts";
 import { documentAsText } from "../prompt-text.ts";
+import { portableCallId, portableToolName } from "../tool-calls/portable-call.ts";
 
 type ReadBlob = AdapterDeps["readBlob"];
 

@@ -2,8 +2,8 @@ import { createHash } from "node:crypto";
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import type { Resolvers } from "../../secrets/interpolate.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "../model-adapter.ts";
-import { withPromptedTools } from "../prompted-tools.ts";
-import type { RequestScheduler } from "../request-scheduler.ts";
+import type { RequestScheduler } from "../scheduler/request-scheduler.ts";
+import { withPromptedTools } from "../tool-calls/prompted-tools.ts";
 import { providerInstance } from "./provider-instance.ts";
 import type { ReachableProvider } from "./reachable-provider.ts";
 

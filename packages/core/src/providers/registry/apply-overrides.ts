@@ -1,7 +1,7 @@
 import { type ModelInfo, type PromptSize, tierOfSize } from "@velmora/protocol/models";
 import type { ModelOverride } from "@velmora/protocol/settings";
+import { promptSizeFor } from "../known-models/prompt-tier.ts";
 import type { ListedModel } from "../model-adapter.ts";
-import { promptSizeFor } from "../prompt-tier.ts";
 
 /** These leave a model what its provider says it is. */
 const NOT_ABOUT_THE_MODEL: readonly string[] = ["manual", "systemPrompt"];

@@ -1,7 +1,7 @@
 /** Fits the context of a provider's models into its memory budget, and says how that went. */
 import type { ContextCalculation, ContextUnsized } from "@velmora/protocol/models";
 import type { ProviderConfig } from "@velmora/protocol/settings";
-import { budgetBytes, estimateContextResult } from "../context-estimator.ts";
+import { budgetBytes, estimateContextResult } from "../known-models/context-estimator.ts";
 import type { ListedModel } from "../model-adapter.ts";
 
 type Budget = Pick<ProviderConfig, "type" | "vramGiB" | "parallelRequests" | "modelsAtOnce">;

@@ -1,8 +1,8 @@
 import { DEFAULT_BASE_URLS, PROVIDER_LABELS } from "@velmora/protocol/models";
 import type { DetectedProvider } from "@velmora/protocol/rpc/contract/providers";
 import type { ProviderConfig } from "@velmora/protocol/settings";
-import { detectLocalServers, serverKey } from "../detect-local-servers.ts";
 import type { AdapterDeps } from "../model-adapter.ts";
+import { detectLocalServers, serverKey } from "./detect-local-servers.ts";
 
 const KEY_VARIABLES = [
   ["anthropic", "ANTHROPIC_API_KEY"],

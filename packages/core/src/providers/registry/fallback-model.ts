@@ -1,7 +1,7 @@
 import type { ProviderConfig } from "@velmora/protocol/settings";
-import { listedModel } from "../listed-model.ts";
+import { listedModel } from "../known-models/listed-model.ts";
+import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
 import type { ListedModel } from "../model-adapter.ts";
-import { DEFAULT_CONTEXT } from "../model-catalog.ts";
 
 /** What is assumed of a model that its provider never listed. */
 export function fallbackModel(

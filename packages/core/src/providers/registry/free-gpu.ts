@@ -1,4 +1,4 @@
-import { withoutTrailingSlashes } from "../api-url.ts";
+import { withoutTrailingSlashes } from "../http/api-url.ts";
 import { arr, rec, str } from "../loose-values.ts";
 import type { AdapterDeps } from "../model-adapter.ts";
 

@@ -4,7 +4,7 @@ import { type ModelServer, startModelServer } from "@velmora/testkit/model-serve
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { DeviceRepo } from "../../accounts/device-repo.ts";
 import { chatRequest, eventsOf } from "../adapter-trial.ts";
-import { PersonalProviderRepo } from "../personal-provider-repo.ts";
+import { PersonalProviderRepo } from "./personal-provider-repo.ts";
 import { type RegistryTrial, startRegistry } from "./registry-trial.ts";
 
 const ID = "u-abcdefghij";

@@ -5,7 +5,7 @@ import type { ProviderConfig } from "@velmora/protocol/settings";
 import { isPersonalSecret } from "../../secrets/personal-secrets.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { SettingsService } from "../../settings/settings-service.ts";
-import { withoutTrailingSlashes } from "../api-url.ts";
+import { withoutTrailingSlashes } from "../http/api-url.ts";
 import type { KnownSettings } from "./known-settings.ts";
 
 interface ProviderEditorDeps {

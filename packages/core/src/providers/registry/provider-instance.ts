@@ -1,6 +1,6 @@
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import { interpolate, type Resolvers } from "../../secrets/interpolate.ts";
-import { withoutTrailingSlashes } from "../api-url.ts";
+import { withoutTrailingSlashes } from "../http/api-url.ts";
 import type { ProviderInstance } from "../model-adapter.ts";
 
 /**

@@ -10,7 +10,7 @@ import type { Database } from "../../store/database.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import { trialDeps } from "../adapter-trial.ts";
 import { createAdapter } from "../create-adapter.ts";
-import { ProviderRegistry, type ProviderRegistryDeps } from "../provider-registry.ts";
+import { ProviderRegistry, type ProviderRegistryDeps } from "./provider-registry.ts";
 
 const cipher = {
   encrypt: async (text: string) => Buffer.from(text).toString("hex"),

@@ -1,10 +1,10 @@
 import type { Message, MessageError } from "@velmora/protocol/messages";
-import { adapterOperations } from "./adapter-operations.ts";
+import { adapterOperations } from "../adapter-operations.ts";
+import type { AdapterDeps, ChatRequest, ModelAdapter, StreamEvent } from "../model-adapter.ts";
 import type { BlobOverlay } from "./blob-overlay.ts";
 import { fitMessages, REFUSED_NOTE } from "./fit-messages.ts";
 import type { ImagePolicy } from "./image-policies.ts";
 import { imagesOf, replaceImages } from "./message-images.ts";
-import type { AdapterDeps, ChatRequest, ModelAdapter, StreamEvent } from "./model-adapter.ts";
 
 const MOST_RETRIES = 2;
 

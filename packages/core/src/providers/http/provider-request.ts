@@ -1,5 +1,5 @@
 import type { MessageError } from "@velmora/protocol/messages";
-import type { AdapterDeps, HealthResult, ProviderInstance } from "./model-adapter.ts";
+import type { AdapterDeps, HealthResult, ProviderInstance } from "../model-adapter.ts";
 import {
   classifyError,
   exceptionError,
@@ -8,8 +8,8 @@ import {
   isAbortError,
   isConnectionRefused,
   ProviderHttpError,
-} from "./provider-errors.ts";
-import { unwell } from "./unwell.ts";
+} from "../provider-errors.ts";
+import { unwell } from "../unwell.ts";
 
 type Fetch = Pick<AdapterDeps, "fetch">;
 type HeaderRecord = Readonly<Record<string, string>>;

@@ -1,6 +1,6 @@
 import type { PersonalProviderType } from "@velmora/protocol/models";
 import type { ProviderConfig } from "@velmora/protocol/settings";
-import type { Database } from "../store/database.ts";
+import type { Database } from "../../store/database.ts";
 
 /** A model server that one person runs on a computer of theirs. */
 export interface PersonalProviderRow {

@@ -2,8 +2,8 @@ import { createHash, randomBytes } from "node:crypto";
 import { SERVICES } from "@velmora/protocol/build";
 import type { OpenRouterStatus, ProviderDraft } from "@velmora/protocol/rpc/contract/providers";
 import type { ProviderConfig } from "@velmora/protocol/settings";
+import { rec, str } from "../loose-values.ts";
 import { loopbackCallback, OAUTH_CALLBACK_PATH } from "./loopback-callback.ts";
-import { rec, str } from "./loose-values.ts";
 import { type SignInClock, systemClock } from "./sign-in-clock.ts";
 
 const OPENROUTER_AUTH_URL = SERVICES.openRouter.signIn;

@@ -1,9 +1,9 @@
 import type { ImagePart, Message, TextPart } from "@velmora/protocol/messages";
+import type { AdapterDeps } from "../model-adapter.ts";
 import type { BlobOverlay } from "./blob-overlay.ts";
 import { fitImageCached } from "./fit-image.ts";
 import type { ImagePolicy } from "./image-policies.ts";
 import { imageNote, imagesOf, replaceImages } from "./message-images.ts";
-import type { AdapterDeps } from "./model-adapter.ts";
 
 export const REFUSED_NOTE = imageNote("An image is left out: the provider could not take it");
 

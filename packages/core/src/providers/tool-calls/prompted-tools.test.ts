@@ -1,7 +1,7 @@
 import type { StopReason } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
-import { says } from "./adapter-trial.ts";
-import type { ChatRequest, ModelAdapter, StreamEvent } from "./model-adapter.ts";
+import { says } from "../adapter-trial.ts";
+import type { ChatRequest, ModelAdapter, StreamEvent } from "../model-adapter.ts";
 import { promptedRequest, withPromptedTools } from "./prompted-tools.ts";
 import { INVALID_TOOL_CALL } from "./tool-input-validator.ts";
 

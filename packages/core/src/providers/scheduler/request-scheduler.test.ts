@@ -1,7 +1,7 @@
 import { setImmediate as settle } from "node:timers/promises";
 import { expect, test } from "vitest";
-import type { ChatRequest, ModelAdapter, QueueOptions, StreamEvent } from "./model-adapter.ts";
-import { defaultLimits, isLocalServer, serverName } from "./model-server.ts";
+import type { ChatRequest, ModelAdapter, QueueOptions, StreamEvent } from "../model-adapter.ts";
+import { defaultLimits, isLocalServer, serverName } from "../model-server.ts";
 import { RequestScheduler } from "./request-scheduler.ts";
 
 const GPU = "http://gpu:11434";

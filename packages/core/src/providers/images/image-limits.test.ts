@@ -2,12 +2,12 @@ import { createHash, randomBytes } from "node:crypto";
 import type { ImagePart, Message, Part } from "@velmora/protocol/messages";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import { says } from "./adapter-trial.ts";
+import { says } from "../adapter-trial.ts";
+import type { ChatRequest, ModelAdapter, StreamEvent } from "../model-adapter.ts";
 import { BlobOverlay } from "./blob-overlay.ts";
 import { MB } from "./fit-image.ts";
 import { refusesImage, withImageLimits } from "./image-limits.ts";
 import { IMAGE_POLICIES, type ImagePolicy } from "./image-policies.ts";
-import type { ChatRequest, ModelAdapter, StreamEvent } from "./model-adapter.ts";
 
 const blobs = new Map<string, Uint8Array>();
 

@@ -1,11 +1,11 @@
-import { adapterOperations } from "./adapter-operations.ts";
+import { adapterOperations } from "../adapter-operations.ts";
 import type {
   ChatRequest,
   ModelAdapter,
   QueueOptions,
   ServerLimits,
   StreamEvent,
-} from "./model-adapter.ts";
+} from "../model-adapter.ts";
 import { HEAD_START_MS, type QueueTicket, ServerQueue, tell } from "./server-queue.ts";
 
 type Limits = () => ServerLimits;

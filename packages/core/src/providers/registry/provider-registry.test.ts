@@ -1,10 +1,10 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: references to secrets look like that.
 import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { chatRequest, eventsOf, trialDeps } from "./adapter-trial.ts";
-import type { ModelAdapter } from "./model-adapter.ts";
-import { type RegistryTrial, startRegistry } from "./registry/registry-trial.ts";
-import { firstUsableModel } from "./usable-model.ts";
+import { chatRequest, eventsOf, trialDeps } from "../adapter-trial.ts";
+import type { ModelAdapter } from "../model-adapter.ts";
+import { firstUsableModel } from "../usable-model.ts";
+import { type RegistryTrial, startRegistry } from "./registry-trial.ts";
 
 let server: ModelServer;
 let trial: RegistryTrial;

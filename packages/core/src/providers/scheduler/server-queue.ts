@@ -1,4 +1,4 @@
-import type { QueuePriority, ServerLimits } from "./model-adapter.ts";
+import type { QueuePriority, ServerLimits } from "../model-adapter.ts";
 
 /** Added to the arrival time, so that nobody waits forever behind more important requests. */
 export const HEAD_START_MS: Readonly<Record<QueuePriority, number>> = {

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
+import type { AdapterDeps } from "../model-adapter.ts";
 import { MB } from "./fit-image.ts";
-import type { AdapterDeps } from "./model-adapter.ts";
 
 /**
  * Files that exist only for an adapter's requests, in front of the stored ones. Like those they are

@@ -1,5 +1,5 @@
+import { parseJson } from "../loose-values.ts";
 import { readLines } from "./line-reader.ts";
-import { parseJson } from "./loose-values.ts";
 
 /** One JSON value a line. A line that doesn't parse is left out. */
 export async function* parseNDJSON(

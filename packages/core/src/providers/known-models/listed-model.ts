@@ -1,5 +1,5 @@
 import { modelRef } from "@velmora/protocol/models";
-import type { ListedModel, ProviderInstance } from "./model-adapter.ts";
+import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
 import { tierFor } from "./prompt-tier.ts";
 
 type KnownModel = Omit<ListedModel, "ref" | "providerId" | "modelId" | "tier"> &

@@ -1,5 +1,5 @@
 import { Ajv, type ErrorObject } from "ajv";
-import type { JsonSchema } from "./model-adapter.ts";
+import type { JsonSchema } from "../model-adapter.ts";
 
 /**
  * Stands for a call that couldn't be read out of a model's text. Its input holds what was wrong as

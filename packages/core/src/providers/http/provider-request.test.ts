@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { ProviderInstance } from "./model-adapter.ts";
+import type { ProviderInstance } from "../model-adapter.ts";
 import { bearer, jsonHeaders, postStream, probe, requestJson } from "./provider-request.ts";
 
 const server = createServer(async (request, response) => {
