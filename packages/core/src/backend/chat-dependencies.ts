@@ -1,12 +1,12 @@
 import { absentServices } from "../agent/absent-services.ts";
 import type { ChatServiceDeps, Person } from "../agent/ports.ts";
 import type { ToolServices } from "../agent/tool-services.ts";
-import { announceSession } from "./announce-session.ts";
 import { worksInFolder } from "./chat/session-folder.ts";
 import { sessionFolders } from "./chat/session-folders.ts";
 import { sessionMedia } from "./chat/session-media.ts";
 import { toolServices } from "./chat/tool-services.ts";
 import type { Services } from "./services.ts";
+import { announceSession } from "./sessions/announce-session.ts";
 
 /** All that conversations, and the tools that run in them, take from the rest of the backend. */
 export function chatDependencies(

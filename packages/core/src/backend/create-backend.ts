@@ -4,7 +4,6 @@ import type { AccountService, AuthInfo } from "../accounts/account-service.ts";
 import type { Oidc } from "../accounts/oidc.ts";
 import type { Passkeys } from "../accounts/passkeys.ts";
 import type { AttachedDevice, DeviceSocket } from "../workspaces/device-socket.ts";
-import { guardHandlers } from "./access-guard.ts";
 import { areas } from "./areas.ts";
 import { type BackendPlatform, isLocal } from "./backend-platform.ts";
 import {
@@ -14,12 +13,13 @@ import {
   readBlobFor,
   type StoredBlob,
 } from "./blob-reads.ts";
-import { type ClientOptions, connectClient } from "./connect-client.ts";
+import { guardHandlers } from "./clients/access-guard.ts";
+import { type ClientOptions, connectClient } from "./clients/connect-client.ts";
+import { linkDevice } from "./clients/link-device.ts";
 import { type DisposeOptions, dispose } from "./dispose.ts";
 import { wireEvents } from "./events.ts";
 import { finishSignIn } from "./finish-sign-in.ts";
 import type { BackendHandlers } from "./handler-family.ts";
-import { linkDevice } from "./link-device.ts";
 import { type ServiceRecord, type Services, serviceRecord } from "./services.ts";
 import { start } from "./start.ts";
 

@@ -2,8 +2,8 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { conversationIds } from "../privacy/conversations.ts";
 import { collectUnusedBlobs } from "../privacy/unused-blobs.ts";
-import { removeConversations } from "./remove-conversations.ts";
 import type { Services } from "./services.ts";
+import { removeConversations } from "./sessions/remove-conversations.ts";
 
 const DAY_MS = 24 * 60 * 60_000;
 /** The start has better things to do. */

@@ -1,9 +1,9 @@
 import type { SettingsSchema } from "@velmora/protocol/settings";
-import { type Connection, isAnyone } from "./connection.ts";
-import { sendDecisions } from "./send-decisions.ts";
-import { sendWorkspaces } from "./send-workspaces.ts";
+import { type Connection, isAnyone } from "./clients/connection.ts";
+import { sendDecisions } from "./clients/send-decisions.ts";
+import { sendWorkspaces } from "./clients/send-workspaces.ts";
+import { settingsFor } from "./clients/shown-to.ts";
 import type { Services } from "./services.ts";
-import { settingsFor } from "./shown-to.ts";
 import { whenChanged } from "./when-changed.ts";
 
 /**

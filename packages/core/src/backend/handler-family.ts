@@ -1,6 +1,6 @@
 import type { AppContract } from "@velmora/protocol/rpc/contract";
 import type { RpcCallContext, RpcHandlers } from "@velmora/protocol/rpc/serve-rpc";
-import type { Connection } from "./connection.ts";
+import type { Connection } from "./clients/connection.ts";
 import type { Services } from "./services.ts";
 
 interface ServedConnection {

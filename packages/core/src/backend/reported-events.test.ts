@@ -6,8 +6,8 @@ import { assistants } from "./areas/assistants.ts";
 import { connectors } from "./areas/connectors.ts";
 import { folders } from "./areas/folders.ts";
 import { media } from "./areas/media.ts";
+import { ModelBroadcasts } from "./clients/model-broadcasts.ts";
 import { madeServices } from "./made-services.ts";
-import { ModelBroadcasts } from "./model-broadcasts.ts";
 
 /** A server with an admin, a person with two windows, and somebody who isn't signed in. */
 async function start() {

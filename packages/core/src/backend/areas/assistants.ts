@@ -7,8 +7,8 @@ import type { DecisionService, SearchService } from "../../agent/tool-services.t
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
 import type { Area } from "../area.ts";
-import { type Connection, isAdmin, isAnyone } from "../connection.ts";
-import { sendDecisions } from "../send-decisions.ts";
+import { type Connection, isAdmin, isAnyone } from "../clients/connection.ts";
+import { sendDecisions } from "../clients/send-decisions.ts";
 import type { Services } from "../services.ts";
 
 export interface AssistantServices {

@@ -1,11 +1,11 @@
 import type { Area } from "../area.ts";
-import { Broadcasts } from "../broadcasts.ts";
-import type { Connection } from "../connection.ts";
+import { Broadcasts } from "../clients/broadcasts.ts";
+import type { Connection } from "../clients/connection.ts";
+import { ModelBroadcasts } from "../clients/model-broadcasts.ts";
 import { appHandlers } from "../handlers/app.ts";
 import { authHandlers } from "../handlers/auth.ts";
-import { ModelBroadcasts } from "../model-broadcasts.ts";
 import type { Services } from "../services.ts";
-import { SessionAccess } from "../session-access.ts";
+import { SessionAccess } from "../sessions/session-access.ts";
 
 export interface ClientServices {
   /** Those that are open now; `connect-client` alone adds and removes. */

@@ -1,8 +1,8 @@
 import type { McpServerStatus, PersonalConnectorInput } from "@velmora/protocol/mcp";
 import type { AgentTool } from "../../tools/agent-tool.ts";
 import type { Area } from "../area.ts";
-import { type Connection, isAnyone, isOf } from "../connection.ts";
-import { connectorsFor } from "../connectors-for.ts";
+import { type Connection, isAnyone, isOf } from "../clients/connection.ts";
+import { connectorsFor } from "../clients/connectors-for.ts";
 import { developerHandlers } from "../handlers/developer.ts";
 import type { Services } from "../services.ts";
 

@@ -11,7 +11,7 @@ import type { AttachedDevice, DeviceSocket } from "../../workspaces/device-socke
 import type { Workspace } from "../../workspaces/workspace.ts";
 import { WorkspaceError } from "../../workspaces/workspace-error.ts";
 import type { Area } from "../area.ts";
-import type { Connection } from "../connection.ts";
+import type { Connection } from "../clients/connection.ts";
 import { sshHandlers } from "../handlers/ssh.ts";
 import type { Services } from "../services.ts";
 import { SshPrompts } from "../ssh-prompts.ts";

@@ -18,7 +18,7 @@ import type { MediaPort } from "../../agent/ports.ts";
 import type { MediaTool } from "../../agent/tool-services.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { Area } from "../area.ts";
-import { isAdmin, isOf } from "../connection.ts";
+import { isAdmin, isOf } from "../clients/connection.ts";
 import { mediaHandlers } from "../handlers/media.ts";
 import type { Services } from "../services.ts";
 

@@ -5,7 +5,7 @@ import { PersonalProviderRepo } from "../../providers/registry/personal-provider
 import type { PersonalAccess } from "../../providers/registry/personal-providers.ts";
 import { ProviderRegistry } from "../../providers/registry/provider-registry.ts";
 import type { Area } from "../area.ts";
-import { isAdmin, isOf } from "../connection.ts";
+import { isAdmin, isOf } from "../clients/connection.ts";
 import { modelHandlers } from "../handlers/models.ts";
 import { personalProviderHandlers } from "../handlers/personal-providers.ts";
 import { providerHandlers } from "../handlers/providers.ts";

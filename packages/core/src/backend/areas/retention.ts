@@ -4,7 +4,7 @@ import { DailyCleanup } from "../daily-cleanup.ts";
 import { checkpointHandlers } from "../handlers/checkpoints.ts";
 import { privacyHandlers } from "../handlers/privacy.ts";
 import type { Services } from "../services.ts";
-import { TemporaryChats } from "../temporary-chats.ts";
+import { TemporaryChats } from "../sessions/temporary-chats.ts";
 
 export interface RetentionServices {
   readonly checkpoints: Checkpoints;

@@ -2,9 +2,9 @@ import { type McpServerStatus, mcpToolName } from "@velmora/protocol/mcp";
 import type { AddedConnector, NewConnector } from "../../agent/tool-services.ts";
 import { assertPublicHost } from "../../permissions/address-guard.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
-import { lentSoon } from "../lent-soon.ts";
 import type { Services } from "../services.ts";
 import { writeSettings } from "../write-settings.ts";
+import { lentSoon } from "./lent-soon.ts";
 
 /** On a server it becomes one of the person's own, on a desktop one of the app's. */
 export function addConnector(

@@ -2,9 +2,9 @@ import { requireSession } from "../../agent/chat/require-session.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import { WorkspaceError } from "../../workspaces/workspace-error.ts";
-import { announceSession } from "../announce-session.ts";
-import { sendWorkspaces } from "../send-workspaces.ts";
+import { sendWorkspaces } from "../clients/send-workspaces.ts";
 import type { Services } from "../services.ts";
+import { announceSession } from "../sessions/announce-session.ts";
 import { openFolder } from "./session-folder.ts";
 
 /** Gives chats that need a folder one of their own, once each. */

@@ -1,6 +1,6 @@
 import type { FoldersPort } from "../../agent/ports.ts";
 import { WorkspaceError } from "../../workspaces/workspace-error.ts";
-import { sendWorkspaces } from "../send-workspaces.ts";
+import { sendWorkspaces } from "../clients/send-workspaces.ts";
 import type { Services } from "../services.ts";
 import { codeContext } from "./code-context.ts";
 import { hasFolder, openFolder, worksInFolder } from "./session-folder.ts";

@@ -1,6 +1,6 @@
 import type { CoopParticipant } from "../../agent/ports.ts";
-import { notifyParticipants } from "../coop-views.ts";
 import type { Services } from "../services.ts";
+import { notifyParticipants } from "./coop-views.ts";
 
 /** Takes from somebody who has left a session, or was removed, what they still had of it. */
 export async function forgetParticipant(

@@ -1,12 +1,12 @@
 import type { DeviceSummary } from "@velmora/protocol/accounts";
 import { toDeviceSummary } from "../../accounts/device-repo.ts";
-import { announceAccount } from "../account-changes.ts";
-import { isOf } from "../connection.ts";
+import { announceAccount } from "../clients/account-changes.ts";
+import { isOf } from "../clients/connection.ts";
 import { accountErrors } from "../error-wrappers.ts";
 import { me, mySignIn } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
-import { ownBlobsOnly } from "../message-checks.ts";
 import { phoneAddresses } from "../phone-addresses.ts";
+import { ownBlobsOnly } from "../sessions/message-checks.ts";
 
 export const accountHandlers: HandlerFamily = (services) => {
   const { accounts, passkeys, oidc, terminalSignIns, devices, deviceLinks } = services;

@@ -4,9 +4,9 @@ import { sessionUsage } from "../../usage/session-usage.ts";
 import { coopAction } from "../error-wrappers.ts";
 import { shared } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
-import { onlyOnItsDevice, ownBlobsOnly } from "../message-checks.ts";
-import { ownSession } from "../own-session.ts";
-import { writtenParts } from "../written-parts.ts";
+import { onlyOnItsDevice, ownBlobsOnly } from "../sessions/message-checks.ts";
+import { ownSession } from "../sessions/own-session.ts";
+import { writtenParts } from "../sessions/written-parts.ts";
 
 export const chatHandlers: HandlerFamily = (services) => {
   const { chat, database, sessionAccess } = services;

@@ -2,7 +2,7 @@ import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { workspaceErrors } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { ownSession } from "../own-session.ts";
+import { ownSession } from "../sessions/own-session.ts";
 
 export const checkpointHandlers: HandlerFamily = (services) => ({
   "checkpoints.list": async ({ sessionId }, context) => {

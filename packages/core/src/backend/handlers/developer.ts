@@ -1,4 +1,4 @@
-import { isAnyone } from "../connection.ts";
+import { isAnyone } from "../clients/connection.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 
 export const developerHandlers: HandlerFamily = ({ inspector, connectors, broadcasts }) => ({

@@ -1,9 +1,9 @@
 import { imagePreset } from "@velmora/protocol/image-presets";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { imageModelsFor } from "../clients/shown-to.ts";
 import { workflowRefusal } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
-import { imageModelsFor } from "../shown-to.ts";
 
 const PAGE = 60;
 

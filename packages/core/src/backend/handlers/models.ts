@@ -1,7 +1,7 @@
+import { modelsFor } from "../clients/shown-to.ts";
 import { modelOp } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { modelsFor } from "../shown-to.ts";
 
 export const modelHandlers: HandlerFamily = ({ providers }) => ({
   "models.list": async (_input, context) => {

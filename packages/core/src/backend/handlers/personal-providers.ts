@@ -2,7 +2,7 @@ import { DetectedImageServer } from "@velmora/protocol/images";
 import { isPersonalProviderId, LocalServer, parseModelRef } from "@velmora/protocol/models";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { DeviceLinkError } from "../../workspaces/device-link-error.ts";
-import { callerDevice } from "../caller-device.ts";
+import { callerDevice } from "../clients/caller-device.ts";
 import { deviceErrors, modelOp } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";

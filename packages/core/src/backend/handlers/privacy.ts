@@ -4,7 +4,7 @@ import { exportStream } from "../../privacy/export-entries.ts";
 import { collectUnusedBlobs } from "../../privacy/unused-blobs.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { removeConversations } from "../remove-conversations.ts";
+import { removeConversations } from "../sessions/remove-conversations.ts";
 
 export const privacyHandlers: HandlerFamily = (services) => {
   const { database, blobs, blobAccess } = services;

@@ -1,15 +1,15 @@
 import type { SessionSummary } from "@velmora/protocol/domain";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { isTemporary } from "../../sessions/temporary.ts";
-import { coopView, notifyParticipants } from "../coop-views.ts";
-import { createSession } from "../create-session.ts";
+import { coopView, notifyParticipants } from "../coop/coop-views.ts";
 import { workspaceErrors } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { listSessions } from "../list-sessions.ts";
-import { ownSession } from "../own-session.ts";
-import { removeConversation } from "../remove-conversations.ts";
-import { updateSession } from "../update-session.ts";
+import { createSession } from "../sessions/create-session.ts";
+import { listSessions } from "../sessions/list-sessions.ts";
+import { ownSession } from "../sessions/own-session.ts";
+import { removeConversation } from "../sessions/remove-conversations.ts";
+import { updateSession } from "../sessions/update-session.ts";
 
 export const sessionHandlers: HandlerFamily = (services) => {
   const { sessions, sessionAccess, chat, coop, broadcasts, temporaryChats } = services;

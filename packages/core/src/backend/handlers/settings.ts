@@ -1,9 +1,9 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { secretRefs } from "../../secrets/interpolate.ts";
 import { isPersonalSecret } from "../../secrets/personal-secrets.ts";
+import { settingsFor } from "../clients/shown-to.ts";
 import { settingErrors } from "../error-wrappers.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { settingsFor } from "../shown-to.ts";
 import { writeSettings } from "../write-settings.ts";
 
 export const settingsHandlers: HandlerFamily = (services) => {

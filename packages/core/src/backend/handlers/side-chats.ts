@@ -1,7 +1,7 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { ownSession } from "../own-session.ts";
+import { ownSession } from "../sessions/own-session.ts";
 
 export const sideChatHandlers: HandlerFamily = (services) => ({
   "sideChats.start": async ({ sessionId, question }, context) => {

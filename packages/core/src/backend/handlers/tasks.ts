@@ -3,7 +3,7 @@ import { LoopLimitError } from "../../agent/runs/loops.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { ownSession } from "../own-session.ts";
+import { ownSession } from "../sessions/own-session.ts";
 
 /** What goes on beside a conversation: commands and sub-agents in the background, and loops. */
 export const taskHandlers: HandlerFamily = (services) => {

@@ -4,9 +4,9 @@ import type { EventName, EventPayload } from "@velmora/protocol/rpc/jsonrpc";
 import { checkedClient } from "@velmora/testkit/checked-client";
 import { transportPair } from "@velmora/testkit/transport-pair";
 import { onTestFinished } from "vitest";
-import { guardHandlers } from "../access-guard.ts";
 import type { BackendPlatform } from "../backend-platform.ts";
-import { type ClientOptions, connectClient } from "../connect-client.ts";
+import { guardHandlers } from "../clients/access-guard.ts";
+import { type ClientOptions, connectClient } from "../clients/connect-client.ts";
 import { allHandlers } from "../create-backend.ts";
 import { madeServices } from "../made-services.ts";
 

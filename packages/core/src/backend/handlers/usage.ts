@@ -1,7 +1,7 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { statsSummary } from "../../usage/stats-summary.ts";
 import { usageSummary } from "../../usage/usage-summary.ts";
-import { isAdmin } from "../connection.ts";
+import { isAdmin } from "../clients/connection.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 

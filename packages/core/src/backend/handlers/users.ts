@@ -1,12 +1,12 @@
 import type { UserSummary } from "@velmora/protocol/accounts";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
-import { refreshClients } from "../account-changes.ts";
-import { isOf } from "../connection.ts";
-import { connectorsFor } from "../connectors-for.ts";
+import { refreshClients } from "../clients/account-changes.ts";
+import { isOf } from "../clients/connection.ts";
+import { connectorsFor } from "../clients/connectors-for.ts";
+import { settingsFor } from "../clients/shown-to.ts";
 import { accountErrors } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { settingsFor } from "../shown-to.ts";
 
 /** What admins do to the accounts of others. */
 export const userHandlers: HandlerFamily = (services) => {

@@ -1,0 +1,14 @@
+import { me } from "../handler-checks.ts";
+import type { CallContext } from "../handler-family.ts";
+import type { Services } from "../services.ts";
+
+/** The computer that the caller sits at, where it lends a server this of it. */
+export function callerDevice(
+  { platform, deviceLinks }: Services,
+  context: CallContext,
+  service: string,
+): string | undefined {
+  const { deviceId } = context.connection;
+  if (platform.surface === "desktop" || deviceId === null) return undefined;
+  return deviceLinks.lends(me(context).id, deviceId, service) ? deviceId : undefined;
+}
