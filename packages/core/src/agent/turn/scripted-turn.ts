@@ -1,11 +1,11 @@
 import type { RunEvent } from "@velmora/protocol/domain";
 import type { Message, Part, StopReason } from "@velmora/protocol/messages";
 import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
+import { ScriptedClock } from "../../scripted-clock.ts";
 import { SessionRepo } from "../../sessions/session-repo.ts";
 import { newId } from "../../store/new-id.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import { type DescribedTool, textOutput } from "../../tools/agent-tool.ts";
-import type { TurnClock } from "./turn-clock.ts";
 import type { TurnOptions } from "./turn-options.ts";
 
 /** What the model answers to one request: events, or a function that streams or throws. */
@@ -44,31 +44,10 @@ export async function scriptedTurn(script: readonly ScriptedReply[]) {
     emit: (event) => events.push(event),
     prepare: async () => ({ messages: await repo.history(sessionId), maxOutputTokens: 1_000 }),
     clock,
+    random: () => 0.5,
   };
   const stored = async () => (await repo.branch(sessionId)).messages;
   return { options, repo, sessionId, stop, clock, requests, events, stored };
-}
-
-export class ScriptedClock implements TurnClock {
-  readonly waits: number[] = [];
-  #time = 0;
-  readonly #ticks = new Set<() => void>();
-
-  now = () => this.#time;
-  random = () => 0.5;
-  sleep = async (ms: number) => {
-    this.waits.push(ms);
-    this.pass(ms);
-  };
-  every = (_ms: number, tick: () => void) => {
-    this.#ticks.add(tick);
-    return () => this.#ticks.delete(tick);
-  };
-
-  pass(ms: number): void {
-    this.#time += ms;
-    for (const tick of this.#ticks) tick();
-  }
 }
 
 export const echoTool: DescribedTool = {

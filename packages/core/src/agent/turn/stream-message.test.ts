@@ -180,8 +180,9 @@ test("a growing reply is stored now and then, and silence is shown", async () =>
   };
   const { events } = await reply([wordsThenCall], ({ repo, clock }) => {
     const { updateMessage } = repo;
+    const startedAt = clock.now();
     repo.updateMessage = (...given) => {
-      storedAt.push(clock.now());
+      storedAt.push(clock.now() - startedAt);
       return updateMessage.apply(repo, given);
     };
   });

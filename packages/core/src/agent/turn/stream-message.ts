@@ -1,12 +1,12 @@
 import type { RunPhase } from "@velmora/protocol/domain";
 import type { Message, MessageError, StopReason, Usage } from "@velmora/protocol/messages";
+import { systemClock } from "../../clock.ts";
 import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
 import { newId } from "../../store/new-id.ts";
 import type { DescribedTool } from "../../tools/agent-tool.ts";
 import { hasOutput, ReplyParts } from "./reply-parts.ts";
 import { retryWaitMs } from "./retry-wait.ts";
 import { offeredTools } from "./tool-calls.ts";
-import { systemClock, type TurnClock } from "./turn-clock.ts";
 import type { PreparedRequest, TurnOptions } from "./turn-options.ts";
 import { callWrittenAsText } from "./written-call.ts";
 
@@ -79,7 +79,7 @@ async function openMessage(
 class Reply {
   readonly parts: ReplyParts;
   readonly #options: TurnOptions;
-  readonly #clock: TurnClock;
+  readonly #clock: NonNullable<TurnOptions["clock"]>;
   readonly #tools: readonly DescribedTool[];
   readonly #request: ChatRequest;
   /** As it was before the first word. */
@@ -266,7 +266,8 @@ class Reply {
     if (error.code === "empty_reply") {
       return { ms: EMPTY_REPLY_WAIT_MS, retry: ++this.#emptyRetries };
     }
-    const ms = retryWaitMs(error, this.#providerRetries + 1, this.#clock.random());
+    const { random = Math.random } = this.#options;
+    const ms = retryWaitMs(error, this.#providerRetries + 1, random());
     return ms === null ? null : { ms, retry: ++this.#providerRetries };
   }
 

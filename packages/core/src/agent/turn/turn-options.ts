@@ -8,9 +8,9 @@ import type {
   Usage,
 } from "@velmora/protocol/messages";
 import type { Effort, ModelInfo } from "@velmora/protocol/models";
+import type { Clock } from "../../clock.ts";
 import type { ModelAdapter, QueueOptions, SystemBlock } from "../../providers/model-adapter.ts";
 import type { DescribedTool, ToolOutput } from "../../tools/agent-tool.ts";
-import type { TurnClock } from "./turn-clock.ts";
 
 /** All that one turn of a conversation needs. The turn only reads it, so it serves several turns. */
 export interface TurnOptions {
@@ -53,7 +53,9 @@ export interface TurnOptions {
   /** Adds a note that tells the model that the output limit cut its last message. */
   readonly onOutputCut?: () => Promise<void>;
   readonly onUsage?: (usage: Usage, messageId: string) => void;
-  readonly clock?: TurnClock;
+  readonly clock?: Pick<Clock, "now" | "sleep" | "every">;
+  /** A fraction from 0 up to, but not including, 1. */
+  readonly random?: () => number;
 }
 
 export interface TurnResult {

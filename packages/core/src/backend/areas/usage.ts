@@ -2,8 +2,8 @@ import type { UsageEntry } from "../../agent/ports.ts";
 import { UsageLimits } from "../../usage/usage-limits.ts";
 import type { Area } from "../area.ts";
 import { usageHandlers } from "../handlers/usage.ts";
-import { type MediaUsageRecorder, mediaUsageRecorder } from "../usage/media-usage-recorder.ts";
 import type { Services } from "../services.ts";
+import { type MediaUsageRecorder, mediaUsageRecorder } from "../usage/media-usage-recorder.ts";
 import { usageRecorder } from "../usage/usage-recorder.ts";
 import { type UsageSource, usageSource } from "../usage/usage-source.ts";
 

@@ -3,8 +3,8 @@ import { madeJwt } from "@velmora/testkit/model-server/made-jwt";
 import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
 import type { Rule, Step } from "@velmora/testkit/model-server/script";
 import { afterEach, expect, test, vi } from "vitest";
+import { HeldClock } from "../../scripted-clock.ts";
 import type { NewSecret } from "../../secrets/secret-store.ts";
-import type { SignInClock } from "../sign-in/sign-in-clock.ts";
 import { ChatGptAuth, ChatGptSignedOut } from "./chatgpt-auth.ts";
 
 let server: ModelServer;
@@ -13,24 +13,6 @@ afterEach(async () => {
   for (const auth of opened.splice(0)) auth.dispose();
   await server.close();
 });
-
-/** Waits end only when the test lets the time pass. */
-class Clock implements SignInClock {
-  #time = Date.now();
-  readonly #waits = new Set<{ readonly until: number; readonly end: () => void }>();
-
-  now = () => this.#time;
-  sleep = (ms: number, signal: AbortSignal) =>
-    new Promise<void>((end) => {
-      this.#waits.add({ until: this.#time + ms, end });
-      signal.addEventListener("abort", () => end(), { once: true });
-    });
-
-  pass(ms: number): void {
-    this.#time += ms;
-    for (const { until, end } of this.#waits) if (until <= this.#time) end();
-  }
-}
 
 class Secrets {
   readonly values = new Map<string, string>();
@@ -45,7 +27,7 @@ class Secrets {
 
 async function start(rules: Rule[] = [], secrets = new Secrets()) {
   server = await startModelServer({ rules });
-  const clock = new Clock();
+  const clock = new HeldClock();
   const open = (more = {}) => {
     const deps = { fetch: server.fetch, secrets, clock, port: 0, ...more };
     const auth = new ChatGptAuth(deps);

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { SERVICES } from "@velmora/protocol/build";
 import type { ChatGptStatus } from "@velmora/protocol/rpc/contract/providers";
+import { type Clock, systemClock } from "../../clock.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import { parseJson } from "../loose-values.ts";
-import { type SignInClock, systemClock } from "../sign-in/sign-in-clock.ts";
 import { browserSignIn } from "./browser-sign-in.ts";
 import { ChatGptTokens, holderOf, isStale, newTokens, renewedTokens } from "./chatgpt-tokens.ts";
 import {
@@ -23,7 +23,7 @@ export interface ChatGptAuthDeps {
   readonly secrets: Pick<SecretStore, "get" | "set" | "delete">;
   /** Where the browser comes back to; 0 lets the system choose. */
   readonly port?: number;
-  readonly clock?: SignInClock;
+  readonly clock?: Pick<Clock, "now" | "sleep">;
 }
 
 export interface ChatGptCredentials {
@@ -77,7 +77,7 @@ export class ChatGptAuth {
   readonly #fetch: typeof fetch;
   readonly #secrets: ChatGptAuthDeps["secrets"];
   readonly #port: number;
-  readonly #clock: SignInClock;
+  readonly #clock: Pick<Clock, "now" | "sleep">;
   /** Undefined until the stored one was read, null while signed out. */
   #session: Session | null | undefined;
   #reading: Promise<Session | null> | undefined;

@@ -1,7 +1,7 @@
-import { setImmediate } from "node:timers/promises";
 import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
 import type { Rule, Step } from "@velmora/testkit/model-server/script";
 import { afterEach, expect, test, vi } from "vitest";
+import { ScriptedClock } from "../../scripted-clock.ts";
 import type { NewSecret } from "../../secrets/secret-store.ts";
 import { CopilotAuth } from "./copilot-auth.ts";
 
@@ -14,8 +14,7 @@ const ACCESS = "/login/oauth/access_token";
 async function start(rules: Rule[] = [], stored?: string) {
   server = await startModelServer({ rules });
   const secrets = new Map(stored ? [["copilot-oauth", stored]] : []);
-  const waits: number[] = [];
-  let time = 1_800_000_000_000;
+  const clock = new ScriptedClock();
   const open = () =>
     new CopilotAuth({
       fetch: server.fetch,
@@ -27,20 +26,9 @@ async function start(rules: Rule[] = [], stored?: string) {
           return id;
         },
       },
-      clock: {
-        now: () => time,
-        // A wait takes no time, but passes it.
-        sleep: async (ms) => {
-          waits.push(ms);
-          time += ms;
-          await setImmediate();
-        },
-      },
+      clock,
     });
-  const pass = (ms: number) => {
-    time += ms;
-  };
-  return { auth: open(), open, secrets, waits, pass, now: () => time };
+  return { auth: open(), open, secrets, clock };
 }
 
 const says = (answer: object): Step[] => [{ json: answer }];
@@ -48,7 +36,7 @@ const exchanges = () => server.log.filter(({ path }) => path === TOKEN).length;
 const signedOut = "Sign in with GitHub in Settings › Admin › Providers.";
 
 test("signs in once the code was entered, at GitHub's pace, and stays so", async () => {
-  const { auth, open, waits, secrets } = await start([
+  const { auth, open, clock, secrets } = await start([
     { match: { route: ACCESS, use: 1 }, reply: says({ error: "authorization_pending" }) },
     { match: { route: ACCESS, use: 2 }, reply: says({ error: "slow_down" }) },
     { match: { route: ACCESS, use: 3 }, reply: [{ fault: "error", status: 502 }] },
@@ -60,7 +48,7 @@ test("signs in once the code was entered, at GitHub's pace, and stays so", async
   expect(await auth.status()).toEqual({ signedIn: false, signingIn: true, ...code });
   const signedIn = { signedIn: true, signingIn: false, login: "scripted" };
   await vi.waitFor(async () => expect(await auth.status()).toEqual(signedIn), { timeout: 10_000 });
-  expect(waits).toEqual([5_000, 5_000, 10_000, 10_000, 30_000]);
+  expect(clock.waits).toEqual([5_000, 5_000, 10_000, 10_000, 30_000]);
   expect((await auth.credentials()).baseUrl).toBe("https://api.individual.githubcopilot.com");
   expect(await open().status()).toMatchObject({ signedIn: true, login: "scripted" });
 
@@ -98,14 +86,14 @@ test("an earlier sign-in changes nothing of the next", async () => {
 const stored = JSON.stringify({ githubToken: "ghu_1" });
 
 test("exchanges a token once for all who wait, and again when it is due", async () => {
-  const { auth, now, pass } = await start(
+  const { auth, clock } = await start(
     [
       {
         match: { route: TOKEN },
         reply: () =>
           says({
             token: "t",
-            expires_at: now() / 1000 + 1800,
+            expires_at: clock.now() / 1000 + 1800,
             refresh_in: 10,
             endpoints: { api: "https://api.business.githubcopilot.com/" },
           }),
@@ -114,11 +102,11 @@ test("exchanges a token once for all who wait, and again when it is due", async 
     stored,
   );
   await Promise.all([auth.credentials(), auth.credentials()]);
-  pass(59_000);
+  clock.pass(59_000);
   const { baseUrl } = await auth.credentials();
   expect(baseUrl).toBe("https://api.business.githubcopilot.com");
   expect(exchanges()).toBe(1);
-  pass(1_000);
+  clock.pass(1_000);
   await auth.credentials();
   await auth.credentials({ force: true });
   expect(exchanges()).toBe(3);

@@ -1,9 +1,9 @@
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { CopilotStatus } from "@velmora/protocol/rpc/contract/providers";
 import { z } from "zod";
+import { type Clock, systemClock } from "../../clock.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import { parseJson } from "../loose-values.ts";
-import { type SignInClock, systemClock } from "../sign-in/sign-in-clock.ts";
 import {
   CopilotRefused,
   type CopilotSession,
@@ -17,7 +17,7 @@ import {
 export interface CopilotAuthDeps {
   readonly fetch: typeof fetch;
   readonly secrets: Pick<SecretStore, "get" | "set" | "delete">;
-  readonly clock?: SignInClock;
+  readonly clock?: Pick<Clock, "now" | "sleep">;
 }
 
 /** What requests to Copilot need of the sign-in. */
@@ -64,7 +64,7 @@ interface Attempt {
 export class CopilotAuth {
   readonly #fetch: typeof fetch;
   readonly #secrets: CopilotAuthDeps["secrets"];
-  readonly #clock: SignInClock;
+  readonly #clock: Pick<Clock, "now" | "sleep">;
   /** In order, so that a slow write can't bring back what was deleted after it. */
   readonly #writes = new KeyedQueue<string>();
   /** Undefined until the stored one was read, null while signed out. */

@@ -1,14 +1,14 @@
 import type { ProviderStatus } from "@velmora/protocol/models";
+import type { Clock } from "../../clock.ts";
 import type { HealthResult, ListedModel, ModelAdapter } from "../model-adapter.ts";
 import { checkError } from "./check-error.ts";
-import type { ProviderClock } from "./provider-clock.ts";
 import { DISCOVERY_TIMEOUT_MS, HEALTH_TIMEOUT_MS, providerStatus } from "./provider-health.ts";
 
 /** Tries out a provider that somebody is about to save. Nothing of it is kept. */
 export async function checkDraft(
   { id, baseUrl }: { readonly id: string; readonly baseUrl: string },
   makeAdapter: () => Promise<ModelAdapter>,
-  clock: ProviderClock,
+  clock: Clock,
 ): Promise<{ readonly status: ProviderStatus; readonly models: readonly ListedModel[] }> {
   let health: HealthResult;
   let models: readonly ListedModel[] = [];

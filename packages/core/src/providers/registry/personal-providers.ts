@@ -2,6 +2,7 @@ import type { ModelInfo, ProviderStatus, ToolSupport } from "@velmora/protocol/m
 import { isDeviceOnlyPlatform, type PersonalProvider } from "@velmora/protocol/personal-providers";
 import type { PersonalProviderDraft } from "@velmora/protocol/rpc/contract/providers";
 import type { ProviderConfig } from "@velmora/protocol/settings";
+import type { Clock } from "../../clock.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import { withoutTrailingSlashes } from "../http/api-url.ts";
 import type { AdapterDeps, ListedModel } from "../model-adapter.ts";
@@ -14,7 +15,6 @@ import { calculated } from "./context-calculation.ts";
 import { fallbackModel } from "./fallback-model.ts";
 import type { ModelCache } from "./model-cache.ts";
 import type { PersonalProviderRepo, PersonalProviderRow } from "./personal-provider-repo.ts";
-import type { ProviderClock } from "./provider-clock.ts";
 import type { ProviderHealth } from "./provider-health.ts";
 import type { ReachableProvider } from "./reachable-provider.ts";
 
@@ -42,7 +42,7 @@ interface PersonalProvidersDeps {
   readonly isConfigured: (providerId: string) => boolean;
   /** Something about the person's providers changed, or whether they can be reached. */
   readonly changed: (userId: string) => void;
-  readonly clock: ProviderClock;
+  readonly clock: Clock;
 }
 
 /**

@@ -1,16 +1,16 @@
 import type { PlanUsage } from "@velmora/protocol/models";
+import type { Clock } from "../../clock.ts";
 import type { ModelAdapter } from "../model-adapter.ts";
-import type { ProviderClock } from "./provider-clock.ts";
 
 const KEPT_MS = 30_000;
 const TIMEOUT_MS = 10_000;
 
 /** How much of each plan is used. Many windows ask at once, so an answer serves for a while. */
 export class PlanReadings {
-  readonly #clock: ProviderClock;
+  readonly #clock: Clock;
   readonly #readings = new Map<string, { at: number; usage: Promise<PlanUsage | null> }>();
 
-  constructor(clock: ProviderClock) {
+  constructor(clock: Clock) {
     this.#clock = clock;
   }
 

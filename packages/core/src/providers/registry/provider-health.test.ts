@@ -37,7 +37,7 @@ async function start(type: "ollama" | "openai-compatible", rules: Rule[] = [], i
 /** What the server was asked when so much time had passed. */
 async function lookAfter(seconds: number, soon = false) {
   server.log.length = 0;
-  trial.clock.time += seconds * 1000;
+  trial.clock.pass(seconds * 1000);
   await trial.registry.recheck({ soon });
   return server.log.map(({ path }) => path);
 }
@@ -65,11 +65,11 @@ test("a server that goes down keeps its models, which can be used again once it 
   loseNextAnswer = true;
   await lookAfter(30);
   expect(trial.news()).toEqual([]);
-  expect(trial.clock.slept).toEqual([]);
+  expect(trial.clock.waits).toEqual([]);
 
   await server.close();
   await lookAfter(30);
-  expect(trial.clock.slept).toEqual([2000]);
+  expect(trial.clock.waits).toEqual([2000]);
   expect(trial.news()).toEqual(["status", "models"]);
   expect(trial.registry.statusList()).toMatchObject([
     { providerId: "p", ok: false, error: expect.stringMatching(/^Nothing is listening at 127/) },
@@ -135,12 +135,12 @@ test("the watch looks only while somebody is there", async () => {
   await start("ollama");
   let isActive = false;
   const stop = trial.registry.watch(() => isActive);
+  const checkedAt = trial.clock.now();
   server.log.length = 0;
-  trial.clock.time += 60_000;
-  trial.clock.tick();
-  expect(trial.registry.statusList()[0]?.checkedAt).toBe(1_000_000);
+  trial.clock.pass(60_000);
+  expect(trial.registry.statusList()[0]?.checkedAt).toBe(checkedAt);
   isActive = true;
-  trial.clock.tick();
-  await expect.poll(() => trial.registry.statusList()[0]?.checkedAt).toBe(1_060_000);
+  trial.clock.pass(0);
+  await expect.poll(() => trial.registry.statusList()[0]?.checkedAt).toBe(checkedAt + 60_000);
   stop();
 });

@@ -1,11 +1,11 @@
 import type { ProviderStatus } from "@velmora/protocol/models";
 import type { ProviderConfig } from "@velmora/protocol/settings";
+import type { Clock } from "../../clock.ts";
 import type { HealthResult, ListedModel, ModelAdapter, ServerLimits } from "../model-adapter.ts";
 import { defaultLimits } from "../model-server.ts";
 import { checkError } from "./check-error.ts";
 import { type LastLook, lookInterval, needsSignIn } from "./look-intervals.ts";
 import type { ModelCache } from "./model-cache.ts";
-import type { ProviderClock } from "./provider-clock.ts";
 import type { ReachableProvider } from "./reachable-provider.ts";
 
 export const HEALTH_TIMEOUT_MS = 6000;
@@ -24,7 +24,7 @@ interface ProviderHealthDeps {
   readonly adapterOf: (provider: ReachableProvider) => Promise<ModelAdapter>;
   /** False for a provider that was removed while it was being checked. */
   readonly exists: (providerId: string) => boolean;
-  readonly clock: ProviderClock;
+  readonly clock: Clock;
 }
 
 /** What the last check of a provider found. */

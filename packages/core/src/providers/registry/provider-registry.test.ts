@@ -183,7 +183,7 @@ test("people with sign-ins of their own get adapters of their own, made once", a
   await registry.planUsage("local");
   await registry.planUsage("local");
   expect(readings).toBe(1);
-  clock.time += 30_000;
+  clock.pass(30_000);
   await registry.planUsage("local");
   expect(readings).toBe(2);
 });

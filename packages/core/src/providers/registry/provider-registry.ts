@@ -14,6 +14,7 @@ import type {
 } from "@velmora/protocol/rpc/contract/providers";
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import type { ModelSource, ResolvedModel } from "../../agent/ports.ts";
+import { type Clock, systemClock } from "../../clock.ts";
 import { Listeners } from "../../listeners.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { SettingsService } from "../../settings/settings-service.ts";
@@ -33,7 +34,6 @@ import { WATCH_TICK_MS } from "./look-intervals.ts";
 import { ModelCache } from "./model-cache.ts";
 import { type PersonalAccess, PersonalProviders } from "./personal-providers.ts";
 import { PlanReadings } from "./plan-readings.ts";
-import { type ProviderClock, systemClock } from "./provider-clock.ts";
 import { ProviderEditor } from "./provider-editor.ts";
 import { DISCOVERY_TIMEOUT_MS, ProviderHealth } from "./provider-health.ts";
 import type { ReachableProvider } from "./reachable-provider.ts";
@@ -51,7 +51,7 @@ export interface ProviderRegistryDeps {
   readonly personal?: PersonalAccess | undefined;
   /** False for an account that is gone. */
   readonly isAdmin?: ((userId: string) => boolean) | undefined;
-  readonly clock?: ProviderClock;
+  readonly clock?: Clock;
 }
 
 /**
@@ -62,7 +62,7 @@ export class ProviderRegistry implements ModelSource {
   /** Where requests to models, and jobs that share a server with them, wait for their turn. */
   readonly scheduler: RequestScheduler;
   readonly #deps: ProviderRegistryDeps;
-  readonly #clock: ProviderClock;
+  readonly #clock: Clock;
   readonly #adapters: AdapterCache;
   readonly #cache: ModelCache;
   readonly #health: ProviderHealth;

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import { NodeWorkspaceFs } from "../../fs/local-files.ts";
+import { ScriptedClock } from "../../scripted-clock.ts";
 import { SecretStore } from "../../secrets/secret-store.ts";
 import { SettingsService } from "../../settings/settings-service.ts";
 import type { Database } from "../../store/database.ts";
@@ -34,7 +35,7 @@ export async function startRegistry(
   await settings.load();
   const database = openDatabase(":memory:");
   const secrets = new SecretStore(database, cipher);
-  const clock = new TrialClock();
+  const clock = new ScriptedClock();
   const registry = new ProviderRegistry({
     db: database,
     settings,
@@ -81,24 +82,3 @@ export async function startRegistry(
 }
 
 export type RegistryTrial = Awaited<ReturnType<typeof startRegistry>>;
-
-export class TrialClock {
-  time = 1_000_000;
-  /** What may take so long is given up after a moment. */
-  impatientAtMs = 0;
-  readonly slept: number[] = [];
-  tick = () => {};
-
-  now = () => this.time;
-  sleep = async (ms: number) => {
-    this.slept.push(ms);
-    this.time += ms;
-  };
-  timeout = (ms: number) => AbortSignal.timeout(ms === this.impatientAtMs ? 50 : 5000);
-  every = (_ms: number, tick: () => void) => {
-    this.tick = tick;
-    return () => {
-      this.tick = () => {};
-    };
-  };
-}

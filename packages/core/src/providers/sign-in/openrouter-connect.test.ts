@@ -2,11 +2,12 @@ import { ProviderConfig } from "@velmora/protocol/settings";
 import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
 import type { Step } from "@velmora/testkit/model-server/script";
 import { afterEach, expect, test } from "vitest";
+import { HeldClock } from "../../scripted-clock.ts";
 import { OpenRouterConnect, type Starter } from "./openrouter-connect.ts";
 
 let server: ModelServer;
 let connect: OpenRouterConnect;
-let expire: () => void;
+let clock: HeldClock;
 afterEach(async () => {
   connect.cancel();
   await server.close();
@@ -24,6 +25,7 @@ async function start(surface: "desktop" | "web", reply?: Step[]) {
   const keys = "/api/v1/auth/keys";
   server = await startModelServer({ rules: reply ? [{ match: { route: keys }, reply }] : [] });
   const saved: unknown[] = [];
+  clock = new HeldClock();
   connect = new OpenRouterConnect({
     fetch: server.fetch,
     surface,
@@ -31,14 +33,7 @@ async function start(surface: "desktop" | "web", reply?: Step[]) {
       saved.push(apiKey);
       return config;
     },
-    clock: {
-      now: Date.now,
-      sleep: (_, signal) =>
-        new Promise((resolve) => {
-          expire = resolve;
-          signal.addEventListener("abort", () => resolve());
-        }),
-    },
+    clock,
   });
   return saved;
 }
@@ -119,7 +114,7 @@ test.each<[Step[], string]>([
 test("nobody comes back in time", async () => {
   await start("web");
   const params = await agree(await connect.start(draft, anna));
-  expire();
+  clock.pass(10 * 60_000);
   await expect.poll(() => connect.status().error).toBe("Connecting timed out. Start it again.");
   expect(await connect.finish(params, "anna", false)).toEqual(expired);
 });

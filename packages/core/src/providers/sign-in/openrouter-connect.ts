@@ -2,9 +2,9 @@ import { createHash, randomBytes } from "node:crypto";
 import { SERVICES } from "@velmora/protocol/build";
 import type { OpenRouterStatus, ProviderDraft } from "@velmora/protocol/rpc/contract/providers";
 import type { ProviderConfig } from "@velmora/protocol/settings";
+import { type Clock, systemClock } from "../../clock.ts";
 import { rec, str } from "../loose-values.ts";
 import { loopbackCallback, OAUTH_CALLBACK_PATH } from "./loopback-callback.ts";
-import { type SignInClock, systemClock } from "./sign-in-clock.ts";
 
 const OPENROUTER_AUTH_URL = SERVICES.openRouter.signIn;
 const OPENROUTER_KEYS_URL = `${SERVICES.openRouter.api}/v1/auth/keys`;
@@ -22,7 +22,7 @@ export interface OpenRouterConnectDeps {
   readonly surface: "desktop" | "web";
   /** Saves a provider with its key. */
   readonly save: (draft: ProviderDraft) => Promise<ProviderConfig>;
-  readonly clock?: SignInClock;
+  readonly clock?: Pick<Clock, "now" | "sleep">;
 }
 
 export type KeylessDraft = Omit<ProviderDraft, "apiKey" | "apiKeyFromEnv">;
@@ -51,7 +51,7 @@ interface Flow {
 /** Has OpenRouter make a key for a new provider, once the person agreed to it on OpenRouter's page. */
 export class OpenRouterConnect {
   readonly #deps: OpenRouterConnectDeps;
-  readonly #clock: SignInClock;
+  readonly #clock: Pick<Clock, "now" | "sleep">;
   /** The newest one, open or over: it alone is what the status tells of. */
   #flow: Flow | undefined;
 

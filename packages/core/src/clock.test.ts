@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { systemClock } from "./turn-clock.ts";
+import { systemClock } from "./clock.ts";
 
 test("a wait ends at once with the run, a repeated call with its end", async () => {
   const stop = new AbortController();
