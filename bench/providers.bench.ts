@@ -4,12 +4,13 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { chatRequest, provider, says, trialDeps } from "@velmora/core/providers/adapter-trial";
 import { plainHttpFetch } from "@velmora/core/providers/http/plain-http-fetch";
 import type { ModelAdapter } from "@velmora/core/providers/model-adapter";
 import { defaultLimits, serverName } from "@velmora/core/providers/model-server";
 import { createOpenAICompatibleAdapter } from "@velmora/core/providers/openai-compatible/openai-compatible-adapter";
 import { RequestScheduler } from "@velmora/core/providers/scheduler/request-scheduler";
+import { chatRequest, provider, trialDeps } from "@velmora/core/providers/trial-provider";
+import { madeMessage } from "@velmora/core/sessions/made-message";
 import type { Figure } from "./figure.ts";
 
 /** The scripted server sends the pieces of a short text one by one, as models do. */
@@ -66,7 +67,7 @@ async function timesOf(pieces: () => AsyncIterable<unknown>): Promise<ReadTimes>
 }
 
 function askAdapter(adapter: ModelAdapter, text: string): Promise<ReadTimes> {
-  const request = chatRequest({ messages: [says("user", text)] });
+  const request = chatRequest({ messages: [madeMessage("user", text)] });
   return timesOf(() => adapter.stream(request));
 }
 

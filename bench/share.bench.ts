@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { createServer, get } from "node:http";
 import type { AddressInfo } from "node:net";
 import { blobSource } from "@velmora/core/backend/blob-reads";
-import { madeServices } from "@velmora/core/backend/made-services";
+import { trialServices } from "@velmora/core/backend/trial-services";
 import { startShareServer } from "@velmora/core/network/share-server";
 import type { Figure } from "./figure.ts";
 
@@ -26,7 +26,7 @@ export const figures: readonly Figure[] = [
     aim: 0.5,
     better: "higher",
     measure: async () => {
-      const { services, end } = await madeServices();
+      const { services, end } = await trialServices();
       const megabyte = Buffer.alloc(1e6, "x");
       const { sha256 } = await services.blobs.putStream(
         Array.from({ length: MEGABYTES }, () => megabyte),

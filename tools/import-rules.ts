@@ -17,10 +17,9 @@ const folderOf = (path: string) => borders.find((folder) => path.startsWith(`${f
 
 /**
  * Tests and benchmarks may use everything: they put a piece between its real or scripted neighbours.
- * So may the trials that several tests share: `trial-backend.ts`, `claude-code-trial.ts`.
+ * So may the trials that several tests share, such as `trial-backend.ts`.
  */
-const isTest = (path: string) =>
-  /\.(test|bench)\.tsx?$|\/(trial-[\w-]+|[\w-]+-trial)\.ts$/.test(path);
+const isTest = (path: string) => /\.(test|bench)\.tsx?$|\/trial-[\w-]+\.ts$/.test(path);
 
 /** Statements at a line's beginning, and dynamic imports; a comment that says "from" is neither. */
 const importPattern =

@@ -1,14 +1,14 @@
-import { startModelServer } from "@velmora/testkit/model-server/model-server";
-import { expect, test } from "vitest";
-import { provider, trialDeps } from "../providers/adapter-trial.ts";
+import { expect, onTestFinished, test } from "vitest";
 import { createAnthropicAdapter } from "../providers/anthropic/anthropic-adapter.ts";
+import { provider, trialDeps } from "../providers/trial-provider.ts";
+import { trialServer } from "../providers/trial-server.ts";
 import { madeModel } from "./chat/made-model.ts";
 import { scriptedChat } from "./scripted-chat.ts";
 import { echoTool } from "./turn/scripted-turn.ts";
 
 test("a tool, a break in mid-sentence and a full window leave exactly the right messages", async () => {
   const aboutSoil = "Soil is ground. ".repeat(2_000);
-  const server = await startModelServer({
+  const server = await trialServer({
     rules: [
       { match: { kind: "summary" }, reply: [{ text: "They talked about soil." }] },
       { match: { last: "soil" }, reply: [{ text: aboutSoil }] },
@@ -30,27 +30,23 @@ test("a tool, a break in mid-sentence and a full window leave exactly the right 
       avoidSwap: (ref) => ref,
     },
   });
-  try {
-    for (const question of ["Tell me about soil", "And beans?"]) {
-      await chat.say(question);
-      await chat.idle();
-    }
-    expect(await chat.lines()).toEqual([
-      "user text:Tell me about soil",
-      `assistant text:${aboutSoil} (end)`,
-      expect.stringMatching(/^user text:This conversation was compacted\..*about soil\./s),
-      "user text:And beans?",
-      "assistant call:Echo (tool_use)",
-      'tool result:{"text":"beans"}',
-      "assistant text:Plant them in May. (end)",
-    ]);
-    // Nothing that was given up on the way is left beside them.
-    expect(await chat.repo.allMessages(chat.sessionId)).toHaveLength(7);
-    expect(await chat.status()).toBe("idle");
-    expect(JSON.stringify(server.asked.at(-1)?.body)).not.toContain("Soil is ground.");
-    server.assertClean();
-  } finally {
-    await chat.end();
-    await server.close();
+  onTestFinished(chat.end);
+  for (const question of ["Tell me about soil", "And beans?"]) {
+    await chat.say(question);
+    await chat.idle();
   }
+  expect(await chat.lines()).toEqual([
+    "user text:Tell me about soil",
+    `assistant text:${aboutSoil} (end)`,
+    expect.stringMatching(/^user text:This conversation was compacted\..*about soil\./s),
+    "user text:And beans?",
+    "assistant call:Echo (tool_use)",
+    'tool result:{"text":"beans"}',
+    "assistant text:Plant them in May. (end)",
+  ]);
+  // Nothing that was given up on the way is left beside them.
+  expect(await chat.repo.allMessages(chat.sessionId)).toHaveLength(7);
+  expect(await chat.status()).toBe("idle");
+  expect(JSON.stringify(server.asked.at(-1)?.body)).not.toContain("Soil is ground.");
+  server.assertClean();
 });

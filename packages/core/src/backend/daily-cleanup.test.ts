@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { DailyCleanup } from "./daily-cleanup.ts";
-import { madeServices } from "./made-services.ts";
+import { trialServices } from "./trial-services.ts";
 
 const DAY_MS = 24 * 60 * 60_000;
 
 test("the daily cleanup keeps to each person's retention", async () => {
-  const { services, signUp, connect, end } = await madeServices();
+  const { services, signUp, connect, end } = await trialServices();
   onTestFinished(end);
   const { sessions, prefs, dailyCleanup } = services;
   const ada = connect({ token: await signUp("ada") });
@@ -36,7 +36,7 @@ test("the daily cleanup keeps to each person's retention", async () => {
 });
 
 test("a cleanup that was missed comes soon after the start, and no second one that day", async () => {
-  const { services, end } = await madeServices();
+  const { services, end } = await trialServices();
   onTestFinished(end);
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
   onTestFinished(() => void vi.useRealTimers());

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from "vitest";
 import { dispose } from "./dispose.ts";
-import { madeServices } from "./made-services.ts";
+import { trialServices } from "./trial-services.ts";
 
 test("what fails to end doesn't keep the rest from ending", async () => {
-  const { services, errors, end } = await madeServices();
+  const { services, errors, end } = await trialServices();
   onTestFinished(end);
   services.terminals.close = () => Promise.reject(new Error("stuck"));
   await dispose(services);

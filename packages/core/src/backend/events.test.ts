@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test } from "vitest";
 import { wireEvents } from "./events.ts";
-import { madeServices } from "./made-services.ts";
+import { trialServices } from "./trial-services.ts";
 
 const SECRET = "sk-secret";
 
 test("people who manage nothing see the settings without keys, addresses and commands", async () => {
-  const { services, signUp, connect, errors, end } = await madeServices({ surface: "web" });
+  const { services, signUp, connect, errors, end } = await trialServices({ surface: "web" });
   onTestFinished(end);
   const admin = connect({ token: await signUp("ada") });
   const person = connect({ token: await signUp("bob") });
@@ -35,7 +35,7 @@ test("people who manage nothing see the settings without keys, addresses and com
 });
 
 test("settings wake clients only where something they show has changed", async () => {
-  const { services, signUp, connect, end } = await madeServices();
+  const { services, signUp, connect, end } = await trialServices();
   onTestFinished(end);
   const { events } = connect({ token: await signUp("ada") });
   const provider = { id: "own", type: "openai-compatible", name: "Ours", baseUrl: "http://a" };
@@ -57,7 +57,7 @@ test("settings wake clients only where something they show has changed", async (
 });
 
 test("a device that comes or goes changes what its person alone can use", async () => {
-  const { services, signUp, connect, end } = await madeServices({ surface: "web" });
+  const { services, signUp, connect, end } = await trialServices({ surface: "web" });
   onTestFinished(end);
   const other = connect({ token: await signUp("ada") });
   const { connection, events } = connect({ token: await signUp("bob") });

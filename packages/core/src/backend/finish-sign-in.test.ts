@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from "vitest";
 import { finishSignIn } from "./finish-sign-in.ts";
-import { madeServices } from "./made-services.ts";
+import { trialServices } from "./trial-services.ts";
 
 test("a browser that comes back from a sign-in reaches whoever waits for it", async () => {
-  const { services, end } = await madeServices({ surface: "web" });
+  const { services, end } = await trialServices({ surface: "web" });
   onTestFinished(end);
   const { openRouter, connectors, personalConnectors } = services;
   const draft = {

@@ -7,11 +7,11 @@ import { connectors } from "./areas/connectors.ts";
 import { folders } from "./areas/folders.ts";
 import { media } from "./areas/media.ts";
 import { ModelBroadcasts } from "./clients/model-broadcasts.ts";
-import { madeServices } from "./made-services.ts";
+import { trialServices } from "./trial-services.ts";
 
 /** A server with an admin, a person with two windows, and somebody who isn't signed in. */
 async function start() {
-  const { services, signUp, connect, errors, end } = await madeServices({ surface: "web" });
+  const { services, signUp, connect, errors, end } = await trialServices({ surface: "web" });
   onTestFinished(end);
   onTestFinished(() => expect(errors).toEqual([]));
   const admin = connect({ token: await signUp("ada") });

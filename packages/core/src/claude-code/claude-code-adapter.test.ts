@@ -7,9 +7,9 @@ import {
   provider,
   readTool,
   trialDeps,
-} from "../providers/adapter-trial.ts";
+} from "../providers/trial-provider.ts";
 import { createClaudeCodeAdapter } from "./claude-code-adapter.ts";
-import { startTrial } from "./claude-code-trial.ts";
+import { trialClaudeCode } from "./trial-claude-code.ts";
 
 // Each of many processes takes a second to start while the whole suite runs.
 vi.setConfig({ testTimeout: 60_000 });
@@ -19,7 +19,7 @@ const instance = provider("claude-code", "claude-code://local");
 test("lists the program's models, and learns how much they take", async () => {
   const levels = { thinking: ["low", "high"] };
   let now = 0;
-  await using trial = await startTrial(
+  await using trial = await trialClaudeCode(
     {
       models: [
         { id: "claude-opus-4-6", ...levels, entry: { value: "default", displayName: "Default" } },
@@ -69,7 +69,7 @@ test("lists the program's models, and learns how much they take", async () => {
 });
 
 test("tells what is missing", async () => {
-  await using trial = await startTrial({}, { env: { VELMORA_CLAUDE_CODE_BIN: "" } });
+  await using trial = await trialClaudeCode({}, { env: { VELMORA_CLAUDE_CODE_BIN: "" } });
   const { readBlob } = trialDeps;
   const adapter = createClaudeCodeAdapter(instance, { claudeCode: trial.service, readBlob });
   expect(await adapter.listModels()).toEqual([]);

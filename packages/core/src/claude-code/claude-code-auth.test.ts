@@ -2,8 +2,9 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installScriptedCli, type ScriptedCli } from "@velmora/testkit/coding-cli/scripted-cli";
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { trialServer } from "../providers/trial-server.ts";
 import {
   ClaudeCodeAuth,
   type ClaudeCodeAuthDeps,
@@ -21,14 +22,11 @@ let cli: ScriptedCli;
 let now: number;
 beforeEach(async () => {
   dir = mkdtempSync(join(tmpdir(), "claude-auth-"));
-  server = await startModelServer();
+  server = await trialServer();
   cli = await installScriptedCli(server, dir, { signedIn: false });
   now = 0;
 });
-afterEach(async () => {
-  await server.close();
-  rmSync(dir, { recursive: true });
-});
+afterEach(() => rmSync(dir, { recursive: true }));
 
 const auth = (deps: Partial<ClaudeCodeAuthDeps> = {}) =>
   new ClaudeCodeAuth({

@@ -3,25 +3,23 @@ import type { Step } from "@velmora/testkit/model-server/script";
 import { expect, test, vi } from "vitest";
 import { runTurn } from "../agent/turn/run-turn.ts";
 import { outline, personSays, scriptedTurn } from "../agent/turn/scripted-turn.ts";
+import type { ChatRequest, StreamEvent } from "../providers/model-adapter.ts";
 import {
   chatRequest,
   eventsOf,
   provider,
   readTool,
-  says,
   trialDeps,
-} from "../providers/adapter-trial.ts";
-import type { ChatRequest, StreamEvent } from "../providers/model-adapter.ts";
+} from "../providers/trial-provider.ts";
+import { madeMessage } from "../sessions/made-message.ts";
 import { createClaudeCodeAdapter } from "./claude-code-adapter.ts";
-import { startTrial } from "./claude-code-trial.ts";
+import { trialClaudeCode } from "./trial-claude-code.ts";
 
 // Each of many processes takes a second to start while the whole suite runs.
 vi.setConfig({ testTimeout: 60_000 });
 
-const message = (id: string, role: Message["role"], ...parts: (Part | string)[]): Message => ({
-  ...says(role, ...parts),
-  id,
-});
+const message = (id: string, role: Message["role"], ...parts: (Part | string)[]): Message =>
+  madeMessage(role, parts, { id });
 
 const ask = (messages: Message[], more: Partial<ChatRequest> = {}) =>
   chatRequest({ model: "claude-opus-4-5", messages, tools: [readTool], ...more });
@@ -36,7 +34,7 @@ const result = (callId: string, text: string): Part => ({
 });
 
 test("goes on after each tool, and brings the next turn only what is new", async () => {
-  await using trial = await startTrial({
+  await using trial = await trialClaudeCode({
     rules: [
       {
         match: { use: 1 },
@@ -89,7 +87,10 @@ test("goes on after each tool, and brings the next turn only what is new", async
 });
 
 test("resumes the conversation in a new process when the old one ended or no longer fits", async () => {
-  await using trial = await startTrial({ rules: [{ reply: [{ text: "Yes." }] }] }, { idleMs: 50 });
+  await using trial = await trialClaudeCode(
+    { rules: [{ reply: [{ text: "Yes." }] }] },
+    { idleMs: 50 },
+  );
   const { service, cli } = trial;
   const history = [message("1", "user", "One")];
   const turn = async (words: string, more: Partial<ChatRequest> = {}) => {
@@ -111,7 +112,7 @@ test("resumes the conversation in a new process when the old one ended or no lon
 });
 
 test("tells a new run what was said before, when the old one can't go on", async () => {
-  await using trial = await startTrial({
+  await using trial = await trialClaudeCode({
     rules: [
       {
         match: { use: 1 },
@@ -150,7 +151,7 @@ test("tells a new run what was said before, when the old one can't go on", async
 });
 
 test("gives up a run whose results never come", async () => {
-  await using trial = await startTrial({ rules: [{ reply: [{ call: "Read", id: "a" }] }] });
+  await using trial = await trialClaudeCode({ rules: [{ reply: [{ call: "Read", id: "a" }] }] });
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   try {
     const first = message("1", "user", "Look");
@@ -173,7 +174,7 @@ const gone = (pid: number) =>
   vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 30_000 });
 
 test("ends the process of a reply that is cancelled, or that nobody reads on", async () => {
-  await using trial = await startTrial({
+  await using trial = await trialClaudeCode({
     rules: [{ reply: [{ text: "Well" }, { fault: "silence" }] }],
   });
   const { service, cli } = trial;
@@ -223,7 +224,7 @@ const failures: Record<string, [reply: object[], error: object]> = {
 };
 
 test.each(Object.entries(failures))("tells of %s", async (_, [reply, error]) => {
-  await using trial = await startTrial({ rules: [{ reply: reply as never }] });
+  await using trial = await trialClaudeCode({ rules: [{ reply: reply as never }] });
   const events = await eventsOf(trial.service.stream(null, ask([message("1", "user", "Hi")])));
   expect(events.at(-1)).toEqual({ type: "finish", reason: "error", error });
 });
@@ -234,7 +235,7 @@ test("reads how much of the plan is used, and when there is more", async () => {
     five_hour: { utilization: 0.4567, resetsAt: 4_600 },
   };
   const line = { type: "rate_limit_event", rate_limit_info: { unifiedWindows: windows } };
-  await using trial = await startTrial(
+  await using trial = await trialClaudeCode(
     {
       rules: [
         { match: { use: 1 }, reply: [{ event: { cliLine: line } }, { text: "Hi" }] },
@@ -267,7 +268,7 @@ test.each<[string, Step[], string, Message]>([
     message("3", "tool", result("a", "Unknown tool")),
   ],
 ])("starts anew after a reply that %s", async (_, steps, reason, follows) => {
-  await using trial = await startTrial({
+  await using trial = await trialClaudeCode({
     rules: [{ match: { use: 1 }, reply: steps }, { reply: [{ text: "Hi" }] }],
   });
   const first = message("1", "user", "Look");
@@ -279,7 +280,7 @@ test.each<[string, Step[], string, Message]>([
 });
 
 test("tells of a failure also when the process before had no time to end its reply", async () => {
-  await using trial = await startTrial({
+  await using trial = await trialClaudeCode({
     rules: [
       { match: { use: 1 }, reply: [{ text: "One" }] },
       {
@@ -303,7 +304,7 @@ test("tells of a failure also when the process before had no time to end its rep
 });
 
 test("keeps people apart on a server, and the backend's keys to itself", async () => {
-  await using trial = await startTrial(
+  await using trial = await trialClaudeCode(
     { rules: [{ reply: [{ text: "Hi" }] }] },
     { desktop: false, env: { ANTHROPIC_API_KEY: "secret", LC_ALL: "C" } },
   );

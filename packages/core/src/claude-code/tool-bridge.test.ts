@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { readTool } from "../providers/adapter-trial.ts";
+import { readTool } from "../providers/trial-provider.ts";
 import { type LentTools, type McpToolResult, ToolBridge } from "./tool-bridge.ts";
 
 let bridge: ToolBridge;

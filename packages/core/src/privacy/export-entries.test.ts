@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import type { Message, Part } from "@velmora/protocol/messages";
+import { readZip } from "@velmora/testkit/read-zip";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ArtifactRepo } from "../artifacts/artifact-repo.ts";
 import { FileRepo } from "../files/file-repo.ts";
@@ -12,7 +13,6 @@ import type { Database } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
 import { openDatabase } from "../store/open-database.ts";
 import { type ExportLimits, exportStream } from "./export-entries.ts";
-import { readZip } from "./fixtures/read-zip.ts";
 
 let root: string;
 let database: Database;

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
+import { readZip } from "@velmora/testkit/read-zip";
 import { expect, test } from "vitest";
-import { readZip } from "./fixtures/read-zip.ts";
 import { type ZipEntry, zipStream } from "./zip-stream.ts";
 
 async function archiveOf(entries: AsyncIterable<ZipEntry>): Promise<Buffer> {

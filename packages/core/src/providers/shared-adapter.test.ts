@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
-import { chatRequest, eventsOf, provider, says } from "./adapter-trial.ts";
+import { madeMessage } from "../sessions/made-message.ts";
 import type { OfferedModel, SharedLink } from "./model-adapter.ts";
 import { createSharedAdapter } from "./shared-adapter.ts";
+import { chatRequest, eventsOf, provider } from "./trial-provider.ts";
 
 const instance = provider("shared", "velmora-share://relay");
 const model: OfferedModel = {
@@ -36,7 +37,10 @@ test("the sharer's models are listed under this provider, and run there", async 
   expect(await adapter.health()).toMatchObject({ ok: true, latencyMs: expect.any(Number) });
 
   const thought = (by: string) => ({ type: "thinking", text: "Hm", provider: by }) as const;
-  const messages = [says("user", "Hi"), says("assistant", thought("shared"), thought("openai"))];
+  const messages = [
+    madeMessage("user", "Hi"),
+    madeMessage("assistant", [thought("shared"), thought("openai")]),
+  ];
   expect(await eventsOf(adapter.stream(chatRequest({ messages })))).toHaveLength(1);
   // Only the sharer's side knows of which type the model is that thought.
   const [request] = link.stream.mock.calls[0] ?? [];

@@ -1,9 +1,8 @@
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
 import type { ScriptedModel } from "@velmora/testkit/model-server/service";
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { runTurn } from "../agent/turn/run-turn.ts";
 import { outline, scriptedTurn } from "../agent/turn/scripted-turn.ts";
-import { provider, trialDeps } from "./adapter-trial.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
 import { createCopilotAdapter } from "./copilot/copilot-adapter.ts";
@@ -12,9 +11,10 @@ import type { AdapterDeps, ModelAdapter, SharedLink } from "./model-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
 import { createOpenAICompatibleAdapter } from "./openai-compatible/openai-compatible-adapter.ts";
 import { createSharedAdapter } from "./shared-adapter.ts";
+import { provider, trialDeps } from "./trial-provider.ts";
+import { trialServer } from "./trial-server.ts";
 
 let server: ModelServer;
-afterEach(() => server.close());
 
 const apiKey = "the-key";
 
@@ -92,7 +92,7 @@ function shared(deps: AdapterDeps): ModelAdapter {
 
 test.each(Object.entries(services))("%s goes on after each tool", async (_, service) => {
   const thinks = (text: string) => ({ thinking: text, signature: `signed ${text}` });
-  server = await startModelServer({
+  server = await trialServer({
     ...(service.models && { models: service.models }),
     rules: [
       { match: { use: 1 }, reply: [thinks("First"), { call: "Echo", args: { text: "one" } }] },

@@ -2,6 +2,7 @@ import type { Message, Part } from "@velmora/protocol/messages";
 import { beforeEach, describe, expect, test } from "vitest";
 import type { Database } from "../store/database.ts";
 import { openDatabase } from "../store/open-database.ts";
+import { newMessage } from "./new-message.ts";
 import { SessionRepo } from "./session-repo.ts";
 
 let database: Database;
@@ -30,17 +31,8 @@ const say = (
 ) =>
   repo.insertMessage(
     {
-      id,
-      sessionId,
+      ...newMessage(sessionId, { id, role: "user", parts: text(id) }),
       parentId,
-      role: "user",
-      parts: text(id),
-      model: null,
-      usage: null,
-      stopReason: null,
-      error: null,
-      kind: "normal",
-      summarizesThroughId: null,
       ...more,
     },
     options,

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { call, madeMessage, result } from "../agent/messages/made-message.ts";
 import { echoTool } from "../agent/turn/scripted-turn.ts";
+import { call, madeMessage, result } from "../sessions/made-message.ts";
 import type { ToolCallContext } from "./agent-tool.ts";
 import { deferConnectors, shouldDeferConnectors } from "./defer-connectors.ts";
 

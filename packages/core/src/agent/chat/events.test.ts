@@ -1,6 +1,6 @@
 import type { RunEvent } from "@velmora/protocol/domain";
 import { expect, test } from "vitest";
-import { call, madeMessage } from "../messages/made-message.ts";
+import { call, madeMessage } from "../../sessions/made-message.ts";
 import { OUTPUT_TAIL_CHARS, SessionEvents } from "./events.ts";
 
 const output = (text: string): RunEvent => ({

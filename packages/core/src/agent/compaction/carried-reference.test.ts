@@ -1,7 +1,7 @@
 import type { Part } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
 import { planApproved } from "../../permissions/approved-mode.ts";
-import { call, madeMessage, result } from "../messages/made-message.ts";
+import { call, madeMessage, result } from "../../sessions/made-message.ts";
 import { carriedReference } from "./carried-reference.ts";
 
 const carried = (...parts: Part[]) => carriedReference([madeMessage("assistant", parts)]);

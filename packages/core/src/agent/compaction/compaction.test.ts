@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { call, result } from "../../sessions/made-message.ts";
 import { madeModel } from "../chat/made-model.ts";
 import { scriptedRequests } from "../context/scripted-requests.ts";
-import { call, result } from "../messages/made-message.ts";
 import { fails, outline, says } from "../turn/scripted-turn.ts";
 
 const options = ({ request, stop }: Awaited<ReturnType<typeof scriptedRequests>>) => ({

@@ -3,6 +3,7 @@ import type { ContextPart, Message, Usage } from "@velmora/protocol/messages";
 import type { SystemSnapshot } from "../../prompts/system-snapshot.ts";
 import { renderNote } from "../../prompts/template.ts";
 import { afterCompaction, announcedState } from "../../prompts/turn-note.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { requireSession } from "../chat/require-session.ts";
@@ -19,7 +20,6 @@ import {
 import type { RequestContext } from "../context/request-context.ts";
 import { capToolResults, tailStart } from "../context/shrink-history.ts";
 import { snapshotFacts } from "../context/snapshot-facts.ts";
-import { messageOf } from "../messages/new-message.ts";
 import type { ModelSource, ResolvedModel } from "../ports.ts";
 import { carriedReference } from "./carried-reference.ts";
 import { type CarriedStateDeps, carriedState } from "./carried-state.ts";
@@ -217,7 +217,7 @@ export class Compaction implements SessionMemory {
     const saved = Math.max(0, Math.round((before - chars(parts)) / charsPerToken));
     const through = summarized.at(-1)?.id ?? null;
     return {
-      ...messageOf(session.id, {
+      ...newMessage(session.id, {
         role: "user",
         kind: "compaction_summary",
         parts: [

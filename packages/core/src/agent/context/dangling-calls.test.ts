@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { call, madeMessage, result } from "../messages/made-message.ts";
+import { call, madeMessage, result } from "../../sessions/made-message.ts";
 import { answerDanglingToolCalls } from "./dangling-calls.ts";
 
 test("every tool call gets a result, in the message where providers look for it", () => {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { newMessage } from "../../sessions/new-message.ts";
 import { SessionRepo } from "../../sessions/session-repo.ts";
 import { openDatabase } from "../../store/open-database.ts";
-import { messageOf } from "../messages/new-message.ts";
 import { ModelHistory } from "./model-history.ts";
 import { scriptedRequests } from "./scripted-requests.ts";
 
@@ -11,7 +11,7 @@ test("a side chat's newest question comes with the main conversation as it strea
   const { id: main } = await repo.create({ mode: "code", title: "Garden" });
   const { id: side } = await repo.create({ mode: "code", parentSessionId: main });
   const say = (id: string, role: "user" | "assistant", text: string) =>
-    repo.appendMessage(messageOf(id, { role, parts: [{ type: "text", text }] }));
+    repo.appendMessage(newMessage(id, { role, parts: [{ type: "text", text }] }));
   await say(main, "user", "Plant beans");
   const { id: messageId } = await say(main, "assistant", "Di");
   for (const text of ["Hi", "What is it doing?"]) await say(side, "user", text);

@@ -1,7 +1,7 @@
 import type { Message, Part } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
+import { call, madeMessage, result } from "../../sessions/made-message.ts";
 import { madeModel } from "../chat/made-model.ts";
-import { call, madeMessage, result } from "../messages/made-message.ts";
 import { type HistoryOptions, prepareHistory } from "./prepare-history.ts";
 
 const blob = "0123456789abcdef";

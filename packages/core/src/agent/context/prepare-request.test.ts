@@ -1,6 +1,6 @@
 import type { Message } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
-import { call, result } from "../messages/made-message.ts";
+import { call, result } from "../../sessions/made-message.ts";
 import { outline } from "../turn/scripted-turn.ts";
 import { scriptedRequests } from "./scripted-requests.ts";
 

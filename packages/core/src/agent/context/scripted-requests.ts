@@ -3,12 +3,12 @@ import type { Message, Part } from "@velmora/protocol/messages";
 import { ArtifactRepo } from "../../artifacts/artifact-repo.ts";
 import { PROMPT_VERSION } from "../../prompts/system-snapshot.ts";
 import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import { SessionRepo } from "../../sessions/session-repo.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import type { DescribedTool } from "../../tools/agent-tool.ts";
 import { madeModel } from "../chat/made-model.ts";
 import { Compaction, type CompactionDeps } from "../compaction/compaction.ts";
-import { messageOf } from "../messages/new-message.ts";
 import { echoTool, says } from "../turn/scripted-turn.ts";
 import { ModelHistory } from "./model-history.ts";
 import { RequestPreparation, type RequestPreparationDeps } from "./prepare-request.ts";
@@ -75,7 +75,7 @@ export async function scriptedRequests(options: Options = {}) {
     more: Partial<Message> = {},
   ) =>
     repo.appendMessage({
-      ...messageOf(sessionId, {
+      ...newMessage(sessionId, {
         role,
         parts: typeof parts === "string" ? [{ type: "text", text: parts }] : [...parts],
       }),

@@ -3,6 +3,7 @@ import { REACTIONS } from "@velmora/protocol/coop";
 import type { OutboxMessage, RunEvent } from "@velmora/protocol/domain";
 import type { Message, Part } from "@velmora/protocol/messages";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { BlobStore } from "../../store/blob-store.ts";
@@ -14,7 +15,6 @@ import type { CoopParticipant, CoopPort, FoldersPort, MediaPort } from "../ports
 import type { Notices } from "../runs/notices.ts";
 import type { Runs } from "../runs/runs.ts";
 import { isUnplaced, placeAttachments } from "./attachments.ts";
-import { messageOf } from "./new-message.ts";
 import { withAreas, withQuotes } from "./quotes-and-areas.ts";
 
 /** Who calls; absent for the owner of a session that nobody shares. */
@@ -155,7 +155,7 @@ export class Messages {
           { type: "text", text: "Continue" },
           { type: "context", text: note },
         ];
-        const message = await repo.appendMessage(messageOf(sessionId, { role: "user", parts }));
+        const message = await repo.appendMessage(newMessage(sessionId, { role: "user", parts }));
         emit(sessionId, { type: "message", message });
         notices.personWrote(sessionId);
         if (by) coopTurns.ask(sessionId, by);
@@ -201,7 +201,7 @@ export class Messages {
         const placed = await this.#placeFiles(session, parts, by, signal);
         // The folder may have taken longer to answer than a stopped run is waited for.
         if (!runs.isCurrent(sessionId, signal)) throw new Error("The message was stopped.");
-        const message = messageOf(sessionId, {
+        const message = newMessage(sessionId, {
           id,
           role: "user",
           parts: placed,

@@ -2,7 +2,7 @@ import { nativeEfforts } from "@velmora/protocol/effort";
 import type { Message, Usage } from "@velmora/protocol/messages";
 import type { Effort } from "@velmora/protocol/models";
 import type { QueueOptions, SystemBlock } from "../../providers/model-adapter.ts";
-import { messageOf } from "../messages/new-message.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import type { ResolvedModel } from "../ports.ts";
 
 /** A question to a model beside the conversations. */
@@ -46,7 +46,7 @@ export function helperEffort({ adapter, info }: ResolvedModel): Effort | null {
 }
 
 const question = (text: string): Message => ({
-  ...messageOf("", { role: "user", parts: [{ type: "text", text }] }),
+  ...newMessage("", { role: "user", parts: [{ type: "text", text }] }),
   parentId: null,
   createdAt: 0,
 });

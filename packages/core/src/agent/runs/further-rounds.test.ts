@@ -1,10 +1,10 @@
 import { defaultUserPrefs } from "@velmora/protocol/prefs";
 import { expect, test } from "vitest";
+import { call } from "../../sessions/made-message.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import { SessionRepo } from "../../sessions/session-repo.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import { madeModel } from "../chat/made-model.ts";
-import { call } from "../messages/made-message.ts";
-import { messageOf } from "../messages/new-message.ts";
 import { furtherRounds, type Rounds } from "./further-rounds.ts";
 import { NO_GOAL_CHECKS } from "./goals.ts";
 
@@ -41,7 +41,7 @@ async function roundsAfter(changes: Partial<Rounds>, { goal = "", calls = 0, tod
       again: async (note) => {
         notes.push(note);
         const parts = callsLeft-- > 0 ? [call("c")] : [];
-        await repo.appendMessage(messageOf(id, { role: "assistant", parts }));
+        await repo.appendMessage(newMessage(id, { role: "assistant", parts }));
         if (todos > 0) await repo.update(id, { todos: open(callsLeft) });
         return ended;
       },

@@ -3,8 +3,8 @@ import { formatInterval } from "@velmora/protocol/loops";
 import type { ContextPart } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
-import { messageOf } from "../messages/new-message.ts";
 import type { Outbox } from "../messages/outbox.ts";
 import { nextTurn } from "../messages/outbox-rules.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
@@ -125,7 +125,7 @@ export class NextTurns {
       ? [{ type: "context", text: renderNote(noteName, {}, promptOverrides()) }]
       : [];
     const message = await repo.appendMessage(
-      messageOf(sessionId, {
+      newMessage(sessionId, {
         role: "user",
         parts: [...item.parts, ...note],
         ...(author !== undefined && { author }),
@@ -156,7 +156,7 @@ export class NextTurns {
       submitted: true,
       before: async () => {
         const parts = [{ type: "text" as const, text: tick.prompt }, this.#loopNote(tick)];
-        const message = await repo.appendMessage(messageOf(sessionId, { role: "user", parts }));
+        const message = await repo.appendMessage(newMessage(sessionId, { role: "user", parts }));
         this.#deps.emit(sessionId, { type: "message", message });
       },
     });

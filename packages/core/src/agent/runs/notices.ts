@@ -1,9 +1,9 @@
 import type { RunEvent } from "@velmora/protocol/domain";
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { ContextPart } from "@velmora/protocol/messages";
+import { newMessage } from "../../sessions/new-message.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionMemory } from "../chat/session-memory.ts";
-import { messageOf } from "../messages/new-message.ts";
 
 /** How many turns in a row a session starts by itself, without a word of the person. */
 export const MAX_WAKES = 5;
@@ -46,7 +46,7 @@ export class Notices implements SessionMemory {
   ): Promise<void> => {
     const part = typeof note === "string" ? { type: "context" as const, text: note } : note;
     const message = await this.#deps.repo.appendMessage(
-      messageOf(sessionId, { role: "user", parts: [part], kind: "context" }),
+      newMessage(sessionId, { role: "user", parts: [part], kind: "context" }),
     );
     this.#deps.emit(sessionId, { type: "message", message });
   };

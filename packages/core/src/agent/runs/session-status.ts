@@ -1,9 +1,9 @@
 import type { RunEvent, SessionStatus, SessionSummary } from "@velmora/protocol/domain";
 import type { MessageError } from "@velmora/protocol/messages";
 import { ModelUnavailableError } from "../../providers/model-unavailable.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import { ContextLoopError } from "../compaction/compaction.ts";
-import { messageOf } from "../messages/new-message.ts";
 
 export interface SessionStatusesDeps {
   readonly repo: Pick<SessionRepo, "appendMessage" | "get" | "patchQuietly">;
@@ -40,7 +40,7 @@ export class SessionStatuses {
   /** Ends a turn with a reply that holds nothing but the error. */
   async failTurn(sessionId: string, error: MessageError): Promise<void> {
     const message = await this.#deps.repo.appendMessage(
-      messageOf(sessionId, { role: "assistant", parts: [], stopReason: "error", error }),
+      newMessage(sessionId, { role: "assistant", parts: [], stopReason: "error", error }),
     );
     this.#deps.emit(sessionId, { type: "message", message });
     this.failed(sessionId, message.id, error);

@@ -1,5 +1,5 @@
 import type { Message, MessageError, StopReason, ToolResultPart } from "@velmora/protocol/messages";
-import { newId } from "../../store/new-id.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import { REPEAT_STOP, RepetitionGuard } from "./repetition-guard.ts";
 import { hasOutput } from "./reply-parts.ts";
 import { type StreamedReply, streamAssistantMessage } from "./stream-message.ts";
@@ -98,17 +98,8 @@ async function storeResults(
   results: ToolResultPart[],
 ): Promise<void> {
   const message = await repo.insertMessage({
-    id: newId(),
-    sessionId,
+    ...newMessage(sessionId, { role: "tool", parts: results }),
     parentId: reply.id,
-    role: "tool",
-    parts: results,
-    model: null,
-    usage: null,
-    stopReason: null,
-    error: null,
-    kind: "normal",
-    summarizesThroughId: null,
   });
   emit({ type: "message", message });
 }

@@ -2,8 +2,8 @@ import type { RunEvent } from "@velmora/protocol/domain";
 import type { Message, Part, StopReason } from "@velmora/protocol/messages";
 import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
 import { ScriptedClock } from "../../scripted-clock.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import { SessionRepo } from "../../sessions/session-repo.ts";
-import { newId } from "../../store/new-id.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import { type DescribedTool, textOutput } from "../../tools/agent-tool.ts";
 import type { TurnOptions } from "./turn-options.ts";
@@ -81,17 +81,8 @@ export const fails = (code: string, retryable = true): StreamEvent => ({
 });
 
 export const personSays = (sessionId: string, text: string): Omit<Message, "createdAt"> => ({
-  id: newId(),
-  sessionId,
+  ...newMessage(sessionId, { role: "user", parts: [{ type: "text", text }] }),
   parentId: null,
-  role: "user",
-  parts: [{ type: "text", text }],
-  model: null,
-  usage: null,
-  stopReason: null,
-  error: null,
-  kind: "normal",
-  summarizesThroughId: null,
 });
 
 /** A message in one line: who, what and how it ended. */

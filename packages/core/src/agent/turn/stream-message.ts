@@ -2,7 +2,7 @@ import type { RunPhase } from "@velmora/protocol/domain";
 import type { Message, MessageError, StopReason, Usage } from "@velmora/protocol/messages";
 import { systemClock } from "../../clock.ts";
 import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
-import { newId } from "../../store/new-id.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import type { DescribedTool } from "../../tools/agent-tool.ts";
 import { hasOutput, ReplyParts } from "./reply-parts.ts";
 import { retryWaitMs } from "./retry-wait.ts";
@@ -61,17 +61,8 @@ async function openMessage(
     return { ...setAside, parentId };
   }
   return repo.insertMessage({
-    id: newId(),
-    sessionId,
+    ...newMessage(sessionId, { role: "assistant", parts: [], model: model.ref }),
     parentId,
-    role: "assistant",
-    parts: [],
-    model: model.ref,
-    usage: null,
-    stopReason: null,
-    error: null,
-    kind: "normal",
-    summarizesThroughId: null,
     ...(author !== undefined && { author }),
   });
 }

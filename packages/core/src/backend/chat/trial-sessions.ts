@@ -2,11 +2,11 @@ import { onTestFinished } from "vitest";
 import type { NewSession } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { BackendPlatform } from "../backend-platform.ts";
-import { madeServices } from "../made-services.ts";
+import { trialServices } from "../trial-services.ts";
 
 /** For tests: a backend with one person, who has a window open and may have sessions. */
 export async function trialSessions(platform: Partial<BackendPlatform> = {}) {
-  const { services, errors, signUp, connect, end } = await madeServices(platform);
+  const { services, errors, signUp, connect, end } = await trialServices(platform);
   onTestFinished(end);
   const { connection, events } = connect({ token: await signUp("ada") });
   if (!connection.auth) throw new Error("Ada isn’t signed in.");

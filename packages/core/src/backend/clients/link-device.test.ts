@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import type { ClientKind } from "@velmora/protocol/accounts";
 import { expect, onTestFinished, test } from "vitest";
-import { madeServices } from "../made-services.ts";
+import { trialServices } from "../trial-services.ts";
 import { linkDevice } from "./link-device.ts";
 
 test("a device lends itself with the kind of sign-in that it has, and an extension its browser", async () => {
-  const { services, signUp, connect, end } = await madeServices({ surface: "web" });
+  const { services, signUp, connect, end } = await trialServices({ surface: "web" });
   onTestFinished(end);
   const { user } = connect({ token: await signUp("ada") }).connection.auth ?? {};
   const userId = user?.id ?? "";

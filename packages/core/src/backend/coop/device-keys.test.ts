@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
-import { madeServices } from "../made-services.ts";
+import { trialServices } from "../trial-services.ts";
 import { CoopDeviceKeys } from "./device-keys.ts";
 
 async function start(surface: "desktop" | "web", cipherWorks = () => true) {
@@ -8,7 +8,7 @@ async function start(surface: "desktop" | "web", cipherWorks = () => true) {
     return text;
   };
   const cipher = { encrypt: protect, decrypt: protect };
-  const { services, end } = await madeServices({ surface, cipher });
+  const { services, end } = await trialServices({ surface, cipher });
   onTestFinished(end);
   let made = 0;
   const keys = { generate: () => `key ${++made}`, serialize: String, parse: String };

@@ -1,14 +1,14 @@
 import { expect, onTestFinished, test } from "vitest";
-import { madeMessage } from "../../agent/messages/made-message.ts";
+import { madeMessage } from "../../sessions/made-message.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
-import { madeServices } from "../made-services.ts";
+import { trialServices } from "../trial-services.ts";
 import { guestProfile } from "./guest-profile.ts";
 import { runLentTool } from "./lent-call.ts";
 import { saveCoopCopy } from "./save-copy.ts";
 import { sessionDiff } from "./session-diff.ts";
 
 async function start() {
-  const { services, signUp, connect, end } = await madeServices();
+  const { services, signUp, connect, end } = await trialServices();
   onTestFinished(end);
   const { connection, events } = connect({ token: await signUp("ada") });
   return { services, events, userId: connection.auth?.user.id ?? "" };

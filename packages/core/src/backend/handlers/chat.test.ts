@@ -1,21 +1,19 @@
 import type { Part } from "@velmora/protocol/messages";
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { trialServer } from "../../providers/trial-server.ts";
 import { trialBackend } from "./trial-backend.ts";
 
 let server: ModelServer;
 beforeEach(async () => {
-  server = await startModelServer({
+  server = await trialServer({
     rules: [
       { match: { last: "wait", use: 1 }, reply: [{ text: "Well" }, { fault: "silence" }] },
       { reply: [{ text: "Hello!" }] },
     ],
   });
 });
-afterEach(async () => {
-  server.assertClean();
-  await server.close();
-});
+afterEach(() => server.assertClean());
 
 /** A backend that knows the scripted model. */
 async function withModel(surface: "desktop" | "web" = "desktop") {

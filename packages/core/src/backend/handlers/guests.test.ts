@@ -1,7 +1,7 @@
 import { accountParticipant, type Participant, type ParticipantRole } from "@velmora/protocol/coop";
 import { expect, test } from "vitest";
-import { messageOf } from "../../agent/messages/new-message.ts";
 import type { CoopParticipant } from "../../agent/ports.ts";
+import { newMessage } from "../../sessions/new-message.ts";
 import type { Coop, OwnView } from "../areas/coop.ts";
 import type { Services } from "../services.ts";
 import { trialBackend } from "./trial-backend.ts";
@@ -61,7 +61,7 @@ test("a guest keeps a shared conversation in their own way, and does what their 
   ]);
 
   const parts = [{ type: "text" as const, text: "Hi" }];
-  const said = messageOf(id, { role: "user", parts });
+  const said = newMessage(id, { role: "user", parts });
   const { id: messageId } = await services.sessions.appendMessage(said);
   await bob.call("chat.react", { sessionId: id, messageId, emoji: "🎉", on: true });
   expect((await ada.call("sessions.subscribe", { id })).reactions).toMatchObject({

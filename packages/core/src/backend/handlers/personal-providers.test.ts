@@ -1,12 +1,11 @@
 import { newPersonalProviderId } from "@velmora/protocol/models";
-import { startModelServer } from "@velmora/testkit/model-server/model-server";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
+import { trialServer } from "../../providers/trial-server.ts";
 import { DeviceLinkError } from "../../workspaces/device-link-error.ts";
 import { trialBackend } from "./trial-backend.ts";
 
 test("models on a person's computer are added there, changed anywhere, and nobody else's", async () => {
-  const server = await startModelServer();
-  onTestFinished(() => server.close());
+  const server = await trialServer();
   const { person, signUp, window, services } = await trialBackend({ surface: "web" });
   await signUp("root");
   const token = await signUp("ada");

@@ -1,10 +1,9 @@
-import { startModelServer } from "@velmora/testkit/model-server/model-server";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
+import { trialServer } from "../../providers/trial-server.ts";
 import { trialBackend } from "./trial-backend.ts";
 
 test("a provider's models are everybody's, but for the hidden ones", async () => {
-  const server = await startModelServer({ models: [{ id: "small" }, { id: "large" }] });
-  onTestFinished(() => server.close());
+  const server = await trialServer({ models: [{ id: "small" }, { id: "large" }] });
   const { person, services } = await trialBackend({ surface: "web" });
   const root = await person("root");
   const ada = await person("ada");
@@ -31,8 +30,7 @@ test("a provider's models are everybody's, but for the hidden ones", async () =>
 });
 
 test("a hosted provider is saved with a key, and may keep the one that it has", async () => {
-  const server = await startModelServer();
-  onTestFinished(() => server.close());
+  const server = await trialServer();
   const { person } = await trialBackend({ fetch: server.fetch });
   const ada = await person("ada");
   const draft = {

@@ -8,11 +8,11 @@ import type { BackendPlatform } from "../backend-platform.ts";
 import { guardHandlers } from "../clients/access-guard.ts";
 import { type ClientOptions, connectClient } from "../clients/connect-client.ts";
 import { allHandlers } from "../create-backend.ts";
-import { madeServices } from "../made-services.ts";
+import { trialServices } from "../trial-services.ts";
 
 /** For tests: a backend that people's windows call, until the test ends. */
 export async function trialBackend(platform: Partial<BackendPlatform> = {}) {
-  const { services, errors, signUp, end } = await madeServices(platform);
+  const { services, errors, signUp, end } = await trialServices(platform);
   onTestFinished(end);
   const handlers = guardHandlers(allHandlers(services), services);
 

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from "vitest";
-import { type MadeServices, madeServices } from "../made-services.ts";
+import { type TrialServices, trialServices } from "../trial-services.ts";
 import { ownBlobsOnly } from "./message-checks.ts";
 
-async function server(): Promise<MadeServices> {
-  const backend = await madeServices({ surface: "web" });
+async function server(): Promise<TrialServices> {
+  const backend = await trialServices({ surface: "web" });
   onTestFinished(async () => {
     await backend.end();
     expect(backend.errors).toEqual([]);

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { type MadeServices, madeServices } from "../made-services.ts";
+import { type TrialServices, trialServices } from "../trial-services.ts";
 import { TEMPORARY_GRACE_MS } from "./temporary-chats.ts";
 
-let backend: MadeServices;
+let backend: TrialServices;
 let token: string;
 
 beforeEach(async () => {
-  backend = await madeServices();
+  backend = await trialServices();
   token = await backend.signUp("ada");
   vi.useFakeTimers({ toFake: ["setTimeout", "setInterval", "clearTimeout", "Date"] });
 });

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from "vitest";
 import { madeModel } from "../../agent/chat/made-model.ts";
-import { madeServices } from "../made-services.ts";
+import { trialServices } from "../trial-services.ts";
 
 test("a request costs an admin's price, else the published one, and counts for its person", async () => {
-  const { services, signUp, connect, errors, end } = await madeServices({ surface: "web" });
+  const { services, signUp, connect, errors, end } = await trialServices({ surface: "web" });
   onTestFinished(end);
   const { settings, recordUsage, usageLimits, database } = services;
   const userId = connect({ token: await signUp("ada") }).connection.auth?.user.id ?? "";

@@ -1,6 +1,6 @@
 import type { ChatGptStatus } from "@velmora/protocol/rpc/contract/providers";
 import { expect, onTestFinished, test } from "vitest";
-import { madeServices } from "../made-services.ts";
+import { trialServices } from "../trial-services.ts";
 import { usageSource } from "./usage-source.ts";
 
 const hours = { usedPercent: 10, windowMinutes: 300, resetsAt: null };
@@ -8,7 +8,7 @@ const week = { usedPercent: 40, windowMinutes: 10_080, resetsAt: 7 };
 const status = { available: true, signedIn: true, signingIn: false } satisfies ChatGptStatus;
 
 test("plans tell what is left of them, and metered providers what they cost", async () => {
-  const { services, signUp, connect, errors, end } = await madeServices({ surface: "web" });
+  const { services, signUp, connect, errors, end } = await trialServices({ surface: "web" });
   onTestFinished(end);
   const userId = connect({ token: await signUp("ada") }).connection.auth?.user.id ?? "";
   const baseUrl = "http://127.0.0.1:9";

@@ -1,21 +1,16 @@
-import {
-  type ModelServer,
-  type ModelServerOptions,
-  startModelServer,
-} from "@velmora/testkit/model-server/model-server";
+import type { ModelServer, ModelServerOptions } from "@velmora/testkit/model-server/model-server";
 import type { Step } from "@velmora/testkit/model-server/script";
-import { afterEach, expect, test } from "vitest";
-import { chatRequest, eventsOf, provider, readTool, says, trialDeps } from "../adapter-trial.ts";
+import { expect, test } from "vitest";
+import { madeMessage } from "../../sessions/made-message.ts";
 import type { ChatRequest } from "../model-adapter.ts";
+import { chatRequest, eventsOf, provider, readTool, trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
 import { createAnthropicAdapter } from "./anthropic-adapter.ts";
 
 let server: ModelServer;
-afterEach(() => server.close());
 
 async function start(options: ModelServerOptions | Step[] = [{ text: "Hi" }]) {
-  server = await startModelServer(
-    Array.isArray(options) ? { rules: [{ reply: options }] } : options,
-  );
+  server = await trialServer(options);
   const instance = provider("anthropic", "https://api.anthropic.com", { apiKey: "the-key" });
   return createAnthropicAdapter(instance, { ...trialDeps, fetch: server.fetch });
 }
@@ -77,11 +72,10 @@ test("a conversation that other models began is sent as the service takes it", a
   const file = (name: string, mime: string) =>
     ({ type: "document", name, mime, blob: name }) as const;
   const messages = [
-    says("user", "Look", file("a.pdf", "application/pdf"), file("b.csv", "text/csv")),
-    says("assistant", thought),
-    says("user", file("c.zip", "application/zip")),
-    says(
-      "assistant",
+    madeMessage("user", ["Look", file("a.pdf", "application/pdf"), file("b.csv", "text/csv")]),
+    madeMessage("assistant", [thought]),
+    madeMessage("user", [file("c.zip", "application/zip")]),
+    madeMessage("assistant", [
       { ...thought, provider: "openai" },
       { ...thought, replay: undefined },
       { ...thought, text: "", replay: "opaque", redacted: true },
@@ -90,15 +84,17 @@ test("a conversation that other models began is sent as the service takes it", a
       { type: "tool_call", id: "functions.Read:0", name: "files.Read", input: { path: "a" } },
       { type: "tool_call", id: "toolu_1", name: "", input: "no object" },
       thought,
-    ),
-    says("tool", { type: "tool_result", callId: "functions.Read:0", content: [image] }),
-    says("user", "Go on", image),
-    says("tool", {
-      type: "tool_result",
-      callId: "toolu_1",
-      content: [{ type: "text", text: "No such tool" }],
-      isError: true,
-    }),
+    ]),
+    madeMessage("tool", [{ type: "tool_result", callId: "functions.Read:0", content: [image] }]),
+    madeMessage("user", ["Go on", image]),
+    madeMessage("tool", [
+      {
+        type: "tool_result",
+        callId: "toolu_1",
+        content: [{ type: "text", text: "No such tool" }],
+        isError: true,
+      },
+    ]),
   ];
   await eventsOf(adapter.stream(chatRequest({ system: [{ text: "" }], messages })));
   const id = expect.stringMatching(/^call_[\da-f]{24}$/);
@@ -164,7 +160,11 @@ test.each<[string, ChatRequest["system"], string[]]>([
   ],
 ])("the service is to keep %s and the conversation", async (_, system, marks) => {
   const adapter = await start();
-  const messages = [says("user", "Hi", "there"), says("assistant", "Yes?"), says("user", "A")];
+  const messages = [
+    madeMessage("user", ["Hi", "there"]),
+    madeMessage("assistant", "Yes?"),
+    madeMessage("user", "A"),
+  ];
   const tools = [readTool, { ...readTool, name: "Write" }];
   await eventsOf(adapter.stream(chatRequest({ system, messages, tools })));
   const { system: sentSystem, tools: sentTools, messages: sent } = server.asked[0]?.body ?? {};
@@ -186,10 +186,10 @@ const adaptive = (effort: string) => ({
 });
 const budget = (budget_tokens: number) => ({ thinking: { type: "enabled", budget_tokens } });
 const begunElsewhere = [
-  says("user", "Hello"),
-  says("assistant", { type: "tool_call", id: "1", name: "Read", input: {} }),
-  says("tool", { type: "tool_result", callId: "1", content: [] }),
-  says("user", "Go on"),
+  madeMessage("user", "Hello"),
+  madeMessage("assistant", [{ type: "tool_call", id: "1", name: "Read", input: {} }]),
+  madeMessage("tool", [{ type: "tool_result", callId: "1", content: [] }]),
+  madeMessage("user", "Go on"),
 ];
 
 test.each<[string, Partial<ChatRequest>, object]>([

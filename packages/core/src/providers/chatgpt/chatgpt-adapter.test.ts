@@ -1,19 +1,15 @@
-import {
-  type ModelServer,
-  type ModelServerOptions,
-  startModelServer,
-} from "@velmora/testkit/model-server/model-server";
-import { afterEach, expect, test, vi } from "vitest";
-import { chatRequest, eventsOf, provider, trialDeps } from "../adapter-trial.ts";
+import type { ModelServer, ModelServerOptions } from "@velmora/testkit/model-server/model-server";
+import { expect, test, vi } from "vitest";
+import { chatRequest, eventsOf, provider, trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
 import { createChatGptAdapter } from "./chatgpt-adapter.ts";
 import { ChatGptSignedOut, type PlanAccess } from "./chatgpt-auth.ts";
 import { CodexClientVersion } from "./codex-client-version.ts";
 
 let server: ModelServer;
-afterEach(() => server?.close());
 
 async function start(options: ModelServerOptions = {}) {
-  server = await startModelServer({ rules: [{ reply: [{ text: "Hi" }] }], ...options });
+  server = await trialServer({ rules: [{ reply: [{ text: "Hi" }] }], ...options });
   const credentials = vi.fn<PlanAccess["credentials"]>(async ({ force = false } = {}) => ({
     accessToken: force ? "renewed" : "token",
     accountId: "account",

@@ -1,18 +1,14 @@
 import { createServer } from "node:net";
 import { madeJwt } from "@velmora/testkit/model-server/made-jwt";
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
 import type { Rule, Step } from "@velmora/testkit/model-server/script";
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { HeldClock } from "../../scripted-clock.ts";
 import type { NewSecret } from "../../secrets/secret-store.ts";
+import { trialServer } from "../trial-server.ts";
 import { ChatGptAuth, ChatGptSignedOut } from "./chatgpt-auth.ts";
 
 let server: ModelServer;
-const opened: ChatGptAuth[] = [];
-afterEach(async () => {
-  for (const auth of opened.splice(0)) auth.dispose();
-  await server.close();
-});
 
 class Secrets {
   readonly values = new Map<string, string>();
@@ -26,12 +22,12 @@ class Secrets {
 }
 
 async function start(rules: Rule[] = [], secrets = new Secrets()) {
-  server = await startModelServer({ rules });
+  server = await trialServer({ rules });
   const clock = new HeldClock();
   const open = (more = {}) => {
     const deps = { fetch: server.fetch, secrets, clock, port: 0, ...more };
     const auth = new ChatGptAuth(deps);
-    opened.push(auth);
+    onTestFinished(() => auth.dispose());
     return auth;
   };
   return { auth: open(), open, clock, secrets };

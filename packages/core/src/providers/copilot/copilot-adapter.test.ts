@@ -1,21 +1,22 @@
 import type { ImagePart, Message, Part } from "@velmora/protocol/messages";
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
 import type { Rule } from "@velmora/testkit/model-server/script";
 import type { ScriptedModel } from "@velmora/testkit/model-server/service";
-import { afterEach, expect, test } from "vitest";
-import { chatRequest, eventsOf, provider, says, trialDeps } from "../adapter-trial.ts";
+import { expect, test } from "vitest";
+import { madeMessage } from "../../sessions/made-message.ts";
 import type { ChatRequest } from "../model-adapter.ts";
+import { chatRequest, eventsOf, provider, trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
 import { createCopilotAdapter } from "./copilot-adapter.ts";
 import { CopilotSignedOut } from "./copilot-auth.ts";
 
 let server: ModelServer;
-afterEach(() => server.close());
 
 const hello: Rule = { reply: [{ text: "Hello" }] };
 const session = { token: "t", baseUrl: "https://api.individual.githubcopilot.com", renewAt: 0 };
 
 async function start(models: ScriptedModel[] = [{ id: "one" }], rules: Rule[] = [hello]) {
-  server = await startModelServer({ models, rules });
+  server = await trialServer({ models, rules });
   const forced: boolean[] = [];
   const copilot = {
     credentials: async ({ force = false } = {}) => {
@@ -84,7 +85,11 @@ test("speaks each model's own format, and says whose turn it is", async () => {
   await ask({ model: "new", queue });
   await ask({ model: "old", queue: { ...queue, priority: "subagent" } });
   const call = { type: "tool_call", id: "a", name: "Look", input: {} } as const;
-  const messages = [says("user", "Look"), says("assistant", call), says("tool", result)];
+  const messages = [
+    madeMessage("user", "Look"),
+    madeMessage("assistant", [call]),
+    madeMessage("tool", [result]),
+  ];
   await ask({ model: "old", queue, messages });
   const sent = server.asked.map(({ path, headers }) => [
     path,
@@ -108,7 +113,11 @@ const auto = (messages: Message[], more: Partial<ChatRequest> = {}) =>
 
 test("keeps a conversation on the model that Copilot picked", async () => {
   const { adapter } = await start();
-  const words = [says("user", "First"), says("assistant", "Yes"), says("user", " Second ")];
+  const words = [
+    madeMessage("user", "First"),
+    madeMessage("assistant", "Yes"),
+    madeMessage("user", " Second "),
+  ];
   const ask = (owner: string, effort: ChatRequest["effort"] = null) =>
     eventsOf(adapter.stream(auto(words, { queue: { owner }, effort })));
   await Promise.all([ask("a", "xhigh"), ask("a", "xhigh")]);
@@ -140,14 +149,14 @@ test("answers with the usual model when Copilot can't pick one", async () => {
     ],
     [refuses, hello],
   );
-  const reply = await eventsOf(adapter.stream(auto([says("user", "Hi")])));
+  const reply = await eventsOf(adapter.stream(auto([madeMessage("user", "Hi")])));
   expect(reply.at(-1)).toMatchObject({ reason: "end" });
   expect(server.asked[0]?.body.model).toBe("usual");
   expect(server.asked[0]?.headers).not.toHaveProperty("copilot-session-token");
   await server.close();
 
   const without = await start([{ id: "one", entry: { is_chat_fallback: false } }], [refuses]);
-  const failure = await eventsOf(without.adapter.stream(auto([says("user", "Hi")])));
+  const failure = await eventsOf(without.adapter.stream(auto([madeMessage("user", "Hi")])));
   expect(failure).toMatchObject([{ reason: "error", error: { code: "provider_busy" } }]);
 });
 

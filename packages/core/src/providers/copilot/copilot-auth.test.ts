@@ -1,18 +1,18 @@
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
 import type { Rule, Step } from "@velmora/testkit/model-server/script";
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { ScriptedClock } from "../../scripted-clock.ts";
 import type { NewSecret } from "../../secrets/secret-store.ts";
+import { trialServer } from "../trial-server.ts";
 import { CopilotAuth } from "./copilot-auth.ts";
 
 let server: ModelServer;
-afterEach(() => server.close());
 
 const TOKEN = "/copilot_internal/v2/token";
 const ACCESS = "/login/oauth/access_token";
 
 async function start(rules: Rule[] = [], stored?: string) {
-  server = await startModelServer({ rules });
+  server = await trialServer({ rules });
   const secrets = new Map(stored ? [["copilot-oauth", stored]] : []);
   const clock = new ScriptedClock();
   const open = () =>

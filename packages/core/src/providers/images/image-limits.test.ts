@@ -2,7 +2,7 @@ import { createHash, randomBytes } from "node:crypto";
 import type { ImagePart, Message, Part } from "@velmora/protocol/messages";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import { says } from "../adapter-trial.ts";
+import { madeMessage } from "../../sessions/made-message.ts";
 import type { ChatRequest, ModelAdapter, StreamEvent } from "../model-adapter.ts";
 import { BlobOverlay } from "./blob-overlay.ts";
 import { MB } from "./fit-image.ts";
@@ -22,7 +22,7 @@ const readBlob = async (name: string) => blobs.get(name) ?? Promise.reject(new E
 /** Files without a readable header count only by their bytes. */
 const file = (size: number) => stored(randomBytes(size));
 
-const user = (...parts: Part[]) => says("user", ...parts);
+const user = (...parts: Part[]) => madeMessage("user", [...parts]);
 
 const end: StreamEvent = { type: "finish", reason: "end" };
 const message = "messages.3: image exceeds 5 MB maximum";

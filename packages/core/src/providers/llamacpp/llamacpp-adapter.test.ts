@@ -1,21 +1,16 @@
-import {
-  type ModelServer,
-  type ModelServerOptions,
-  startModelServer,
-} from "@velmora/testkit/model-server/model-server";
+import type { ModelServer, ModelServerOptions } from "@velmora/testkit/model-server/model-server";
 import type { Step } from "@velmora/testkit/model-server/script";
-import { afterEach, expect, test } from "vitest";
-import { chatRequest, eventsOf, provider, readTool, says, trialDeps } from "../adapter-trial.ts";
+import { expect, test } from "vitest";
+import { madeMessage } from "../../sessions/made-message.ts";
 import type { ChatRequest } from "../model-adapter.ts";
+import { chatRequest, eventsOf, provider, readTool, trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
 import { createLlamaCppAdapter } from "./llamacpp-adapter.ts";
 
 let server: ModelServer;
-afterEach(() => server.close());
 
 async function start(options: ModelServerOptions | Step[]) {
-  server = await startModelServer(
-    Array.isArray(options) ? { rules: [{ reply: options }] } : options,
-  );
+  server = await trialServer(options);
   return createLlamaCppAdapter(provider("llamacpp", `${server.url("llama-server")}/v1`), trialDeps);
 }
 
@@ -156,9 +151,9 @@ test("counts the tokens of a whole request", async () => {
     system: [{ text: "Be kind." }, { text: "" }],
     tools: [readTool],
     messages: [
-      says("user", "Look", { type: "image", mime: "image/png", blob: "x" }),
-      says("assistant", { type: "thinking", text: "Hm" }, call),
-      says("tool", { type: "tool_result", callId: "1", content }),
+      madeMessage("user", ["Look", { type: "image", mime: "image/png", blob: "x" }]),
+      madeMessage("assistant", [{ type: "thinking", text: "Hm" }, call]),
+      madeMessage("tool", [{ type: "tool_result", callId: "1", content }]),
     ],
   });
   const counted = await adapter.countTokens?.(request);

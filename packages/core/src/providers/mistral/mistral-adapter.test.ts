@@ -1,12 +1,10 @@
-import {
-  type ModelServer,
-  type ModelServerOptions,
-  startModelServer,
-} from "@velmora/testkit/model-server/model-server";
+import type { ModelServer, ModelServerOptions } from "@velmora/testkit/model-server/model-server";
 import type { Step } from "@velmora/testkit/model-server/script";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { chatRequest, eventsOf, provider, readTool, says, trialDeps } from "../adapter-trial.ts";
+import { beforeEach, expect, test } from "vitest";
+import { madeMessage } from "../../sessions/made-message.ts";
 import type { ChatRequest } from "../model-adapter.ts";
+import { chatRequest, eventsOf, provider, readTool, trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
 import { createMistralAdapter } from "./mistral-adapter.ts";
 
 let server: ModelServer;
@@ -14,15 +12,12 @@ let log: string[];
 beforeEach(() => {
   log = [];
 });
-afterEach(() => server.close());
 
 async function start(
   options: ModelServerOptions | Step[] = [{ text: "Hi" }],
   type: "mistral" | "mistral-vibe" = "mistral",
 ) {
-  server = await startModelServer(
-    Array.isArray(options) ? { rules: [{ reply: options }] } : options,
-  );
+  server = await trialServer(options);
   const instance = provider(type, "https://api.mistral.ai", { apiKey: "the-secret-key" });
   const deps = { ...trialDeps, fetch: server.fetch, log: (line: string) => log.push(line) };
   return createMistralAdapter(instance, deps);
@@ -131,21 +126,27 @@ test("a conversation is sent with its thinking, short ids and files", async () =
   const thought = { type: "thinking", text: "Hm", provider: "mistral" } as const;
   const id = "call_0123456789abcdef01234567";
   const messages = [
-    says("user", "Look", pdf),
-    says("assistant", { ...thought, provider: "openai" }),
-    says("assistant", { ...thought, replay: { signature: "signed" } }, "Yes", {
-      type: "tool_call",
-      id,
-      name: "files.Read",
-      input: { path: "a" },
-    }),
-    says("tool", {
-      type: "tool_result",
-      callId: id,
-      content: [{ type: "text", text: "Bad" }, image("one")],
-      isError: true,
-    }),
-    says("user", "And?"),
+    madeMessage("user", ["Look", pdf]),
+    madeMessage("assistant", [{ ...thought, provider: "openai" }]),
+    madeMessage("assistant", [
+      { ...thought, replay: { signature: "signed" } },
+      "Yes",
+      {
+        type: "tool_call",
+        id,
+        name: "files.Read",
+        input: { path: "a" },
+      },
+    ]),
+    madeMessage("tool", [
+      {
+        type: "tool_result",
+        callId: id,
+        content: [{ type: "text", text: "Bad" }, image("one")],
+        isError: true,
+      },
+    ]),
+    madeMessage("user", "And?"),
   ];
   const model = "mistral-medium-2604-eu";
   const system = [{ text: "Be kind." }];
@@ -192,7 +193,9 @@ test("a conversation is sent with its thinking, short ids and files", async () =
 
   // A model that neither reasons nor sees gets none of it.
   const plain = chatRequest({ model: "codestral-2508", messages: messages.slice(0, 2) });
-  await eventsOf(adapter.stream({ ...plain, messages: [...plain.messages, says("user", "So?")] }));
+  await eventsOf(
+    adapter.stream({ ...plain, messages: [...plain.messages, madeMessage("user", "So?")] }),
+  );
   expect(server.asked[1]?.body.messages).toEqual([
     {
       role: "user",
@@ -211,7 +214,7 @@ test("an image that the service can't read is left out from then on", async () =
       { reply: [{ text: "Hi" }] },
     ],
   });
-  const request = chatRequest({ messages: [says("user", image(broken), image("fine"))] });
+  const request = chatRequest({ messages: [madeMessage("user", [image(broken), image("fine")])] });
   for (let turn = 0; turn < 2; turn++) {
     expect((await eventsOf(adapter.stream(request))).at(-1)).toMatchObject({ reason: "end" });
   }

@@ -1,21 +1,16 @@
-import {
-  type ModelServer,
-  type ModelServerOptions,
-  startModelServer,
-} from "@velmora/testkit/model-server/model-server";
+import type { ModelServer, ModelServerOptions } from "@velmora/testkit/model-server/model-server";
 import type { Rule, Step } from "@velmora/testkit/model-server/script";
-import { afterEach, expect, test } from "vitest";
-import { chatRequest, eventsOf, provider, readTool, says, trialDeps } from "../adapter-trial.ts";
+import { expect, test } from "vitest";
+import { madeMessage } from "../../sessions/made-message.ts";
 import type { ChatRequest, ProviderInstance } from "../model-adapter.ts";
+import { chatRequest, eventsOf, provider, readTool, trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
 import { createOllamaAdapter } from "./ollama-adapter.ts";
 
 let server: ModelServer;
-afterEach(() => server.close());
 
 async function start(options: ModelServerOptions | Step[], more: Partial<ProviderInstance> = {}) {
-  server = await startModelServer(
-    Array.isArray(options) ? { rules: [{ reply: options }] } : options,
-  );
+  server = await trialServer(options);
   return createOllamaAdapter(provider("ollama", `${server.url("ollama")}/v1`, more), trialDeps);
 }
 
@@ -109,16 +104,14 @@ test("a conversation is sent with short ids, tool names and images", async () =>
   const image = { type: "image", mime: "image/png", blob: "pixels" } as const;
   const thinking = { type: "thinking", text: "Look </think>", provider: "ollama" } as const;
   const messages = [
-    says("user", "Look", image),
-    says(
-      "assistant",
+    madeMessage("user", ["Look", image]),
+    madeMessage("assistant", [
       thinking,
       { ...thinking, provider: "mistral" },
       { ...call, id: "call_0123456789abcdef01234567", input: { path: "a" } },
       { ...call, id: "abcDEF123", input: "no object" },
-    ),
-    says(
-      "tool",
+    ]),
+    madeMessage("tool", [
       { type: "tool_result", callId: "call_0123456789abcdef01234567", content: [image] },
       {
         type: "tool_result",
@@ -126,7 +119,7 @@ test("a conversation is sent with short ids, tool names and images", async () =>
         content: [{ type: "text", text: "Bad path" }],
         isError: true,
       },
-    ),
+    ]),
   ];
   const request = chatRequest({
     system: [{ text: "Be kind." }],
@@ -191,7 +184,10 @@ test.each([
   const thinking = { type: "thinking", text: "No </think> <|end|", provider: "ollama" } as const;
   const call = { type: "tool_call", id: "abcDEF123", name: "Read", input: {} } as const;
   const result = { type: "tool_result", callId: "abcDEF123", content: [] } as const;
-  const messages = [says("assistant", thinking, call), says("tool", { ...result, content: [] })];
+  const messages = [
+    madeMessage("assistant", [thinking, call]),
+    madeMessage("tool", [{ ...result, content: [] }]),
+  ];
   await eventsOf(adapter.stream(chatRequest({ messages })));
   expect(server.asked[0]?.body.messages).toMatchObject([{ role: "assistant", content }, {}]);
 });

@@ -1,21 +1,16 @@
-import {
-  type ModelServer,
-  type ModelServerOptions,
-  startModelServer,
-} from "@velmora/testkit/model-server/model-server";
+import type { ModelServer, ModelServerOptions } from "@velmora/testkit/model-server/model-server";
 import type { Step } from "@velmora/testkit/model-server/script";
-import { afterEach, expect, test } from "vitest";
-import { chatRequest, eventsOf, provider, readTool, says, trialDeps } from "../adapter-trial.ts";
+import { expect, test } from "vitest";
+import { madeMessage } from "../../sessions/made-message.ts";
 import type { ChatRequest } from "../model-adapter.ts";
+import { chatRequest, eventsOf, provider, readTool, trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
 import { createOpenAICompatibleAdapter } from "./openai-compatible-adapter.ts";
 
 let server: ModelServer;
-afterEach(() => server.close());
 
 async function start(options: ModelServerOptions | Step[], baseUrl?: string) {
-  server = await startModelServer(
-    Array.isArray(options) ? { rules: [{ reply: options }] } : options,
-  );
+  server = await trialServer(options);
   const instance = provider("openai-compatible", baseUrl ?? server.url("openai-compatible"), {
     apiKey: "the-key",
     headers: { "X-Title": "Ours" },
@@ -75,10 +70,10 @@ test("OpenRouter gets its reasoning back as it came, and learns who asks", async
 
   const thought = { type: "thinking", text: "Let me see", replay: details } as const;
   const history = [
-    says("user", "Hello"),
-    says("assistant", "Yes", { ...thought, provider: "openai-compatible" }),
-    says("assistant", { ...thought, provider: "mistral" }),
-    says("user", "And?"),
+    madeMessage("user", "Hello"),
+    madeMessage("assistant", ["Yes", { ...thought, provider: "openai-compatible" }]),
+    madeMessage("assistant", [{ ...thought, provider: "mistral" }]),
+    madeMessage("user", "And?"),
   ];
   await eventsOf(adapter.stream(chatRequest({ messages: history })));
   expect(server.asked[1]?.body.messages).toEqual([
@@ -104,15 +99,19 @@ test("a conversation is sent with the images of tools after all their results", 
   const call = (id: string, input: unknown) =>
     ({ type: "tool_call", id, name: "files.Read", input }) as const;
   const messages = [
-    says("user", "Look", { type: "document", name: "a.txt", mime: "text/plain", blob: "Words" }),
-    says("assistant", call("1", { path: "a" }), call("2", "no object")),
-    says("tool", {
-      type: "tool_result",
-      callId: "1",
-      content: [{ type: "text", text: "Two" }, image("one"), image("two")],
-    }),
-    says(
-      "tool",
+    madeMessage("user", [
+      "Look",
+      { type: "document", name: "a.txt", mime: "text/plain", blob: "Words" },
+    ]),
+    madeMessage("assistant", [call("1", { path: "a" }), call("2", "no object")]),
+    madeMessage("tool", [
+      {
+        type: "tool_result",
+        callId: "1",
+        content: [{ type: "text", text: "Two" }, image("one"), image("two")],
+      },
+    ]),
+    madeMessage("tool", [
       {
         type: "tool_result",
         callId: "2",
@@ -121,7 +120,7 @@ test("a conversation is sent with the images of tools after all their results", 
       },
       "Well?",
       image("three"),
-    ),
+    ]),
   ];
   const system = [
     { text: "" },
@@ -276,7 +275,7 @@ test("models come with what their server tells about them", async () => {
 });
 
 test("LM Studio's decision models don't chat", async () => {
-  server = await startModelServer({
+  server = await trialServer({
     models: [
       { id: "chatty" },
       { id: "judge", entry: { type: "decision" } },
@@ -294,7 +293,7 @@ test("LM Studio's decision models don't chat", async () => {
 
 test("OpenCode Zen lists its models one level up", async () => {
   const asked: string[] = [];
-  server = await startModelServer();
+  server = await trialServer();
   const adapter = createOpenAICompatibleAdapter(
     provider("openai-compatible", "https://opencode.ai/inference/openai/v1"),
     {

@@ -1,21 +1,16 @@
-import {
-  type ModelServer,
-  type ModelServerOptions,
-  startModelServer,
-} from "@velmora/testkit/model-server/model-server";
+import type { ModelServer, ModelServerOptions } from "@velmora/testkit/model-server/model-server";
 import type { Step } from "@velmora/testkit/model-server/script";
-import { afterEach, expect, test } from "vitest";
-import { chatRequest, eventsOf, provider, readTool, says, trialDeps } from "../adapter-trial.ts";
+import { expect, test } from "vitest";
+import { madeMessage } from "../../sessions/made-message.ts";
 import type { ChatRequest } from "../model-adapter.ts";
+import { chatRequest, eventsOf, provider, readTool, trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
 import { createOpenAIAdapter } from "./openai-adapter.ts";
 
 let server: ModelServer;
-afterEach(() => server.close());
 
 async function start(options: ModelServerOptions | Step[] = [{ text: "Hi" }]) {
-  server = await startModelServer(
-    Array.isArray(options) ? { rules: [{ reply: options }] } : options,
-  );
+  server = await trialServer(options);
   const instance = provider("openai", "https://api.openai.com", { apiKey: "the-key" });
   return createOpenAIAdapter(instance, { ...trialDeps, fetch: server.fetch });
 }
@@ -96,12 +91,11 @@ test("a conversation that other models began is sent as the service takes it", a
   const text = (words: string) => ({ type: "text", text: words }) as const;
   const foreignId = `functions.Read:${"0".repeat(60)}`;
   const messages = [
-    says("user", "Look", file("a.pdf", "application/pdf"), file("b.csv", "text/csv")),
-    says("assistant", thought("openai", "1")),
+    madeMessage("user", ["Look", file("a.pdf", "application/pdf"), file("b.csv", "text/csv")]),
+    madeMessage("assistant", [thought("openai", "1")]),
     // Reasoning that the service didn't hand out.
-    says("assistant", thought("openai", ""), "Hm"),
-    says(
-      "assistant",
+    madeMessage("assistant", [thought("openai", ""), "Hm"]),
+    madeMessage("assistant", [
       thought("anthropic", "2"),
       thought("openai", "3"),
       "",
@@ -110,13 +104,12 @@ test("a conversation that other models began is sent as the service takes it", a
       { type: "tool_call", id: foreignId, name: "files.Read", input: 1 },
       { type: "tool_call", id: "toolu_1", name: "", input: { path: "a" } },
       thought("openai", "4"),
-    ),
-    says(
-      "tool",
+    ]),
+    madeMessage("tool", [
       { type: "tool_result", callId: foreignId, content: [text("Here"), image] },
       { type: "tool_result", callId: "toolu_1", content: [text("")], isError: true },
       "Go on",
-    ),
+    ]),
   ];
   await eventsOf(adapter.stream(chatRequest({ messages })));
   const call_id = expect.stringMatching(/^call_[\da-f]{24}$/);
@@ -168,7 +161,11 @@ test("reasoning that another account made is left out", async () => {
     provider: "openai",
     replay: reasoning("1"),
   } as const;
-  const messages = [says("user", "Hi"), says("assistant", thought, "Yes?"), says("user", "Go on")];
+  const messages = [
+    madeMessage("user", "Hi"),
+    madeMessage("assistant", [thought, "Yes?"]),
+    madeMessage("user", "Go on"),
+  ];
   const events = await eventsOf(adapter.stream(chatRequest({ messages })));
   expect(events.at(-1)).toEqual({ type: "finish", reason: "end" });
   const types = server.asked.map(({ body }) => JSON.stringify(body.input).match(/reasoning/g));

@@ -1,23 +1,24 @@
 import type { ToolSupport } from "@velmora/protocol/models";
 import type { PersonalProviderDraft } from "@velmora/protocol/rpc/contract/providers";
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
+import { beforeEach, expect, test } from "vitest";
 import { DeviceRepo } from "../../accounts/device-repo.ts";
-import { chatRequest, eventsOf } from "../adapter-trial.ts";
+import { chatRequest, eventsOf } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
 import { PersonalProviderRepo } from "./personal-provider-repo.ts";
-import { type RegistryTrial, startRegistry } from "./registry-trial.ts";
+import { type TrialRegistry, trialRegistry } from "./trial-registry.ts";
 
 const ID = "u-abcdefghij";
 const REF = `${ID}/small`;
 let server: ModelServer;
-let trial: RegistryTrial;
+let trial: TrialRegistry;
 /** What the computers lend now, and the way that each request took. */
 let lent: Set<string>;
 let routes: Set<string>;
 let choices: Map<string, ToolSupport>;
 
 beforeEach(async () => {
-  server = await startModelServer({
+  server = await trialServer({
     models: [{ id: "small" }],
     rules: [{ match: { use: 1 }, reply: [{ text: "Sunny." }] }, { reply: [{ text: "Hi!" }] }],
   });
@@ -32,7 +33,7 @@ beforeEach(async () => {
     enabled: false,
   };
   const models = { overrides: { [REF]: { hidden: true, displayName: "Theirs" } } };
-  trial = await startRegistry({ providers: [shared], models }, (database) => ({
+  trial = await trialRegistry({ providers: [shared], models }, (database) => ({
     personal: {
       repo: new PersonalProviderRepo(database),
       imageServer: (id) => id === "u-image00000",
@@ -54,10 +55,6 @@ beforeEach(async () => {
   const devices = new DeviceRepo(trial.database);
   devices.register("ada", { id: "laptop", name: "Ada’s laptop", platform: "macOS" });
   devices.register("eve", { id: "laptop", name: "Not hers", platform: "ios" });
-});
-afterEach(async () => {
-  trial.end();
-  await server.close();
 });
 
 const draft = (more: Partial<PersonalProviderDraft> = {}): PersonalProviderDraft => ({
@@ -175,8 +172,7 @@ test("what a trial of a person's model shows is kept for that person", async () 
 });
 
 test("without a server nobody has models of their own", async () => {
-  trial.end();
-  trial = await startRegistry({});
+  trial = await trialRegistry({});
   expect(await trial.registry.listModels("ada")).toEqual([]);
   const saving = trial.registry.savePersonal("ada", "laptop", draft());
   await expect(saving).rejects.toThrow("Models on your computers need a Velmora server.");

@@ -1,14 +1,15 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: references to secrets look like that.
 import type { ProviderDraft } from "@velmora/protocol/rpc/contract/providers";
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { trialDeps } from "../adapter-trial.ts";
-import { type RegistryTrial, startRegistry } from "./registry-trial.ts";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
+import { beforeEach, expect, test } from "vitest";
+import { trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
+import { type TrialRegistry, trialRegistry } from "./trial-registry.ts";
 
 let server: ModelServer;
-let trial: RegistryTrial;
+let trial: TrialRegistry;
 beforeEach(async () => {
-  server = await startModelServer({
+  server = await trialServer({
     apiKey: "right",
     models: [{ id: "gpt-x" }],
     // The first check of a provider makes two requests.
@@ -16,13 +17,9 @@ beforeEach(async () => {
   });
   const adapterDeps = { ...trialDeps, fetch: server.fetch };
   const env = { MY_KEY: "right", OPENAI_API_KEY: "sk", ANTHROPIC_API_KEY: "" };
-  trial = await startRegistry({}, { adapterDeps, env });
+  trial = await trialRegistry({}, { adapterDeps, env });
   await trial.registry.syncWithSettings();
   trial.news();
-});
-afterEach(async () => {
-  trial.end();
-  await server.close();
 });
 
 const draft = (more: Partial<ProviderDraft> = {}): ProviderDraft => ({

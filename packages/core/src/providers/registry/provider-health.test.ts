@@ -1,25 +1,22 @@
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
 import type { Rule } from "@velmora/testkit/model-server/script";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { trialDeps } from "../adapter-trial.ts";
-import { type RegistryTrial, startRegistry } from "./registry-trial.ts";
+import { beforeEach, expect, test } from "vitest";
+import { trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
+import { type TrialRegistry, trialRegistry } from "./trial-registry.ts";
 
 const models = [{ id: "small" }];
 let server: ModelServer;
-let trial: RegistryTrial;
+let trial: TrialRegistry;
 let loseNextAnswer: boolean;
 beforeEach(() => {
   models.splice(1);
   loseNextAnswer = false;
 });
-afterEach(async () => {
-  trial.end();
-  await server.close();
-});
 
 /** Starts with one provider, which is checked. */
 async function start(type: "ollama" | "openai-compatible", rules: Rule[] = [], impatientAtMs = 0) {
-  server = await startModelServer({ models, rules });
+  server = await trialServer({ models, rules });
   const provider = { id: "p", type, name: "Server", baseUrl: server.url(type) };
   const flaky: typeof fetch = async (...request) => {
     if (!loseNextAnswer) return fetch(...request);
@@ -27,7 +24,7 @@ async function start(type: "ollama" | "openai-compatible", rules: Rule[] = [], i
     throw new TypeError("fetch failed");
   };
   const adapterDeps = { ...trialDeps, fetch: flaky };
-  trial = await startRegistry({ providers: [provider] }, { adapterDeps });
+  trial = await trialRegistry({ providers: [provider] }, { adapterDeps });
   trial.clock.impatientAtMs = impatientAtMs;
   await trial.registry.syncWithSettings();
   expect(trial.news()).toEqual(["status", "models"]);

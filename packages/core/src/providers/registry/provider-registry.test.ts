@@ -1,22 +1,19 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: references to secrets look like that.
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { chatRequest, eventsOf, trialDeps } from "../adapter-trial.ts";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
+import { beforeEach, expect, test } from "vitest";
 import type { ModelAdapter } from "../model-adapter.ts";
+import { chatRequest, eventsOf, trialDeps } from "../trial-provider.ts";
+import { trialServer } from "../trial-server.ts";
 import { firstUsableModel } from "../usable-model.ts";
-import { type RegistryTrial, startRegistry } from "./registry-trial.ts";
+import { type TrialRegistry, trialRegistry } from "./trial-registry.ts";
 
 let server: ModelServer;
-let trial: RegistryTrial;
+let trial: TrialRegistry;
 beforeEach(async () => {
-  server = await startModelServer({
+  server = await trialServer({
     models: [{ id: "maker/small" }, { id: "big" }],
     rules: [{ reply: [{ text: "Hello!" }] }],
   });
-});
-afterEach(async () => {
-  trial.end();
-  await server.close();
 });
 
 const local = (more: object = {}) => ({
@@ -30,7 +27,7 @@ const refs = (models: readonly { ref: string }[]) => models.map(({ ref }) => ref
 const isAdmin = (userId: string) => userId === "admin";
 
 test("a ref leads to a model that answers, with the key that its secret holds now", async () => {
-  trial = await startRegistry({ providers: [local({ apiKey: "${secret:the-key}" })] });
+  trial = await trialRegistry({ providers: [local({ apiKey: "${secret:the-key}" })] });
   const { registry, secrets } = trial;
   const setKey = (value: string) =>
     secrets.set({ id: "the-key", label: "Key", kind: "api_key", value });
@@ -54,7 +51,7 @@ test("a ref leads to a model that answers, with the key that its secret holds no
 });
 
 test("a ref without a usable provider says what to do", async () => {
-  trial = await startRegistry({ providers: [local({ enabled: false })] });
+  trial = await trialRegistry({ providers: [local({ enabled: false })] });
   const error = (message: string, fix: string) =>
     expect.objectContaining({ name: "ModelUnavailableError", message, fix });
   for (const [ref, message, fix] of [
@@ -71,7 +68,7 @@ test("a ref without a usable provider says what to do", async () => {
 
 test("hidden models are for admins and for the backend itself", async () => {
   const models = { overrides: { "local/big": { hidden: true, favorite: true } } };
-  trial = await startRegistry({ providers: [local()], models }, { isAdmin });
+  trial = await trialRegistry({ providers: [local()], models }, { isAdmin });
   const { registry } = trial;
   await registry.syncWithSettings();
   await registry.resolve("local/big");
@@ -92,7 +89,7 @@ test("hidden models are for admins and for the backend itself", async () => {
 test("of OpenRouter's many models only those that somebody picked are shown", async () => {
   const ids = ["favorite", "default", "alias", "shown", "hidden", "other"];
   await server.close();
-  server = await startModelServer({ models: ids.map((id) => ({ id: `maker/${id}` })) });
+  server = await trialServer({ models: ids.map((id) => ({ id: `maker/${id}` })) });
   const ref = (id: string) => `router/maker/${id}`;
   const models = {
     defaults: { chat: ref("default") },
@@ -108,7 +105,7 @@ test("of OpenRouter's many models only those that somebody picked are shown", as
   const baseUrl = "https://openrouter.ai/api/v1";
   const provider = { id: "router", type: "openai-compatible", name: "R", baseUrl, apiKey: "key" };
   const adapterDeps = { ...trialDeps, fetch: server.fetch };
-  trial = await startRegistry({ providers: [provider], models }, { adapterDeps, isAdmin });
+  trial = await trialRegistry({ providers: [provider], models }, { adapterDeps, isAdmin });
   const { registry } = trial;
   await registry.syncWithSettings();
   const visible = (await registry.listModels()).filter(({ hidden }) => !hidden);
@@ -120,7 +117,7 @@ test("of OpenRouter's many models only those that somebody picked are shown", as
 
 test("side work stays on the model that a server has loaded", async () => {
   const elsewhere = local({ id: "elsewhere", baseUrl: "http://127.0.0.1:9/v1" });
-  trial = await startRegistry({
+  trial = await trialRegistry({
     providers: [local(), local({ id: "twin" }), local({ id: "roomy", modelsAtOnce: 2 }), elsewhere],
   });
   const { registry } = trial;
@@ -166,7 +163,7 @@ test("people with sign-ins of their own get adapters of their own, made once", a
   };
   const plan = local({ type: "claude-code" });
   const models = { overrides: { "local/prompted": { toolCalling: "prompted" } } };
-  trial = await startRegistry({ providers: [plan], models }, { createAdapter });
+  trial = await trialRegistry({ providers: [plan], models }, { createAdapter });
   const { registry, clock } = trial;
   const adapterFor = async (userId: string | null, model = "m") =>
     (await registry.resolve(`local/${model}`, userId)).adapter;
@@ -194,7 +191,7 @@ test("a trial tells whether a model calls tools as its server offers", async () 
     { match: { model: "big" }, reply: [{ call: "get_weather", args: { city: "Paris" } }] },
     { reply: [{ text: call }] },
   ]);
-  trial = await startRegistry({ providers: [local()] });
+  trial = await trialRegistry({ providers: [local()] });
   const { registry, settings } = trial;
   const native = { native: true, detail: "The model returned a native tool call." };
   expect(await registry.probeTools("local/big")).toEqual(native);
@@ -211,9 +208,9 @@ test("a trial tells whether a model calls tools as its server offers", async () 
 test("a model's context is worked out anew from what its server says", async () => {
   const models = [{ id: "small", size: 4.92e9 }];
   await server.close();
-  server = await startModelServer({ models });
+  server = await trialServer({ models });
   const gpu = local({ id: "gpu", type: "ollama", baseUrl: server.url("ollama"), vramGiB: 8 });
-  trial = await startRegistry({ providers: [gpu, local()] });
+  trial = await trialRegistry({ providers: [gpu, local()] });
   const { registry } = trial;
   await registry.syncWithSettings();
   expect(await registry.calculate("gpu/small")).toMatchObject({ contextLength: 23_040 });

@@ -1,24 +1,11 @@
-import type { Message } from "@velmora/protocol/messages";
 import type { ModelInfo } from "@velmora/protocol/models";
+import { newMessage } from "../../sessions/new-message.ts";
 import { isRecord } from "../loose-values.ts";
 import type { ModelAdapter } from "../model-adapter.ts";
 
 export const PROBE_TIMEOUT_MS = 60_000;
 
-const question: Message = {
-  id: "p",
-  sessionId: "p",
-  parentId: null,
-  role: "user",
-  parts: [{ type: "text", text: "What is the weather in Paris? Use the tool." }],
-  model: null,
-  usage: null,
-  stopReason: null,
-  error: null,
-  kind: "normal",
-  summarizesThroughId: null,
-  createdAt: 0,
-};
+const QUESTION = "What is the weather in Paris? Use the tool.";
 
 const weather = {
   name: "get_weather",
@@ -45,10 +32,11 @@ export async function probeToolCalling(
 ): Promise<ToolProbe> {
   let native = false;
   let failure: string | undefined;
+  const question = newMessage("probe", { role: "user", parts: [{ type: "text", text: QUESTION }] });
   const reply = adapter.stream({
     model: modelId,
     system: [{ text: "You are testing tool calling. Always call the provided tool." }],
-    messages: [{ ...question, createdAt: now }],
+    messages: [{ ...question, parentId: null, createdAt: now }],
     tools: [weather],
     maxOutputTokens: 512,
     effort: null,

@@ -1,17 +1,15 @@
 import { ProviderConfig } from "@velmora/protocol/settings";
-import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import type { ModelServer } from "@velmora/testkit/model-server/model-server";
 import type { Step } from "@velmora/testkit/model-server/script";
 import { afterEach, expect, test } from "vitest";
 import { HeldClock } from "../../scripted-clock.ts";
+import { trialServer } from "../trial-server.ts";
 import { OpenRouterConnect, type Starter } from "./openrouter-connect.ts";
 
 let server: ModelServer;
 let connect: OpenRouterConnect;
 let clock: HeldClock;
-afterEach(async () => {
-  connect.cancel();
-  await server.close();
-});
+afterEach(() => connect.cancel());
 
 const draft = ProviderConfig.parse({
   id: "openrouter",
@@ -23,7 +21,7 @@ const anna: Starter = { userId: "anna", browser: true, origin: "https://velmora.
 
 async function start(surface: "desktop" | "web", reply?: Step[]) {
   const keys = "/api/v1/auth/keys";
-  server = await startModelServer({ rules: reply ? [{ match: { route: keys }, reply }] : [] });
+  server = await trialServer({ rules: reply ? [{ match: { route: keys }, reply }] : [] });
   const saved: unknown[] = [];
   clock = new HeldClock();
   connect = new OpenRouterConnect({

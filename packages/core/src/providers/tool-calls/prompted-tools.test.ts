@@ -1,6 +1,6 @@
 import type { StopReason } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
-import { says } from "../adapter-trial.ts";
+import { madeMessage } from "../../sessions/made-message.ts";
 import type { ChatRequest, ModelAdapter, StreamEvent } from "../model-adapter.ts";
 import { promptedRequest, withPromptedTools } from "./prompted-tools.ts";
 import { INVALID_TOOL_CALL } from "./tool-input-validator.ts";
@@ -104,16 +104,22 @@ test("the model reads its tools, its own calls and their results as text", () =>
   const image = { type: "image", mime: "image/png", blob: "0" } as const;
   const raw = "{name: oops";
   const messages = [
-    says("user", { type: "text", text: "Go" }),
-    says("assistant", { type: "tool_call", id: 'c"1', name: "Read", input: { path: "a.md" } }),
-    says("tool", {
-      type: "tool_result",
-      callId: 'c"1',
-      content: [{ type: "text", text: "no such file" }, image],
-      isError: true,
-    }),
-    says("user", { type: "text", text: "Again" }),
-    says("assistant", { type: "tool_call", id: "c2", name: INVALID_TOOL_CALL, input: { raw } }),
+    madeMessage("user", [{ type: "text", text: "Go" }]),
+    madeMessage("assistant", [
+      { type: "tool_call", id: 'c"1', name: "Read", input: { path: "a.md" } },
+    ]),
+    madeMessage("tool", [
+      {
+        type: "tool_result",
+        callId: 'c"1',
+        content: [{ type: "text", text: "no such file" }, image],
+        isError: true,
+      },
+    ]),
+    madeMessage("user", [{ type: "text", text: "Again" }]),
+    madeMessage("assistant", [
+      { type: "tool_call", id: "c2", name: INVALID_TOOL_CALL, input: { raw } },
+    ]),
   ];
   const prompted = promptedRequest(
     request({ messages, system: [{ text: "Be kind.", cache: true }] }),

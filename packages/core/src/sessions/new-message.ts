@@ -1,11 +1,11 @@
 import type { Message } from "@velmora/protocol/messages";
-import { newId } from "../../store/new-id.ts";
+import { newId } from "../store/new-id.ts";
 
 type Given = Pick<Message, "role" | "parts"> &
   Partial<Omit<Message, "sessionId" | "parentId" | "createdAt">>;
 
 /** A message that no model wrote, unless `given` says so; its place in the conversation is open. */
-export function messageOf(
+export function newMessage(
   sessionId: string,
   given: Given,
 ): Omit<Message, "parentId" | "createdAt"> {

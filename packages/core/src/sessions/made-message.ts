@@ -1,25 +1,20 @@
 import type { Message, Part } from "@velmora/protocol/messages";
+import { newMessage } from "./new-message.ts";
 
-/** For tests: a message of which only what matters is given. A text stands for one text part. */
+/** For tests: a message of which only what matters is given. A text stands for a text part. */
 export const madeMessage = (
   role: Message["role"],
-  parts: readonly Part[] | string,
+  parts: string | readonly (string | Part)[],
   more: Partial<Message> = {},
 ): Message => ({
-  id: "message",
-  sessionId: "session",
+  ...newMessage("session", { id: "message", role, parts: [parts].flat().map(partOf) }),
   parentId: null,
-  role,
-  parts: typeof parts === "string" ? [{ type: "text", text: parts }] : [...parts],
-  model: null,
-  usage: null,
-  stopReason: null,
-  error: null,
-  kind: "normal",
-  summarizesThroughId: null,
   createdAt: 1,
   ...more,
 });
+
+const partOf = (part: string | Part): Part =>
+  typeof part === "string" ? { type: "text", text: part } : part;
 
 export const call = (id: string, name = "Read", input: unknown = {}): Part => ({
   type: "tool_call",

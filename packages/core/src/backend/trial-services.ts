@@ -9,17 +9,17 @@ import { buildServices } from "./create-backend.ts";
 import { dispose } from "./dispose.ts";
 import type { Services } from "./services.ts";
 
-export interface MadeServices {
+export interface TrialServices {
   readonly services: Services;
   /** What failed in the background. */
   readonly errors: string[];
   /** Makes an account and gives the token of a sign-in. */
   signUp(name: string): Promise<string>;
-  connect(options: Partial<ClientOptions>): MadeClient;
+  connect(options: Partial<ClientOptions>): TrialClient;
   end(): Promise<void>;
 }
 
-export interface MadeClient {
+export interface TrialClient {
   readonly connection: Connection;
   /** The events that reached the client. */
   readonly events: { readonly name: string; readonly payload: unknown }[];
@@ -27,7 +27,7 @@ export interface MadeClient {
 }
 
 /** For tests: the services of a backend with a folder of its own, and clients that only listen. */
-export async function madeServices(given: Partial<BackendPlatform> = {}): Promise<MadeServices> {
+export async function trialServices(given: Partial<BackendPlatform> = {}): Promise<TrialServices> {
   const folder = mkdtempSync(join(tmpdir(), "velmora-"));
   const errors: string[] = [];
   const { services } = await buildServices({
@@ -40,8 +40,8 @@ export async function madeServices(given: Partial<BackendPlatform> = {}): Promis
     ...given,
   });
 
-  const connect = (options: Partial<ClientOptions>): MadeClient => {
-    const events: MadeClient["events"] = [];
+  const connect = (options: Partial<ClientOptions>): TrialClient => {
+    const events: TrialClient["events"] = [];
     const send = (message: unknown) => {
       if (isNotification(message)) events.push({ name: message.method, payload: message.params });
     };

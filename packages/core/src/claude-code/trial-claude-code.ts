@@ -7,10 +7,10 @@ import {
   type ModelServerOptions,
   startModelServer,
 } from "@velmora/testkit/model-server/model-server";
-import { trialDeps } from "../providers/adapter-trial.ts";
+import { trialDeps } from "../providers/trial-provider.ts";
 import { ClaudeCode, type ClaudeCodeDeps } from "./claude-code.ts";
 
-export async function startTrial(
+export async function trialClaudeCode(
   { rules = [], models }: ModelServerOptions,
   deps: Partial<ClaudeCodeDeps> = {},
 ) {

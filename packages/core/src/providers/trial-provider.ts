@@ -1,5 +1,5 @@
 /** For tests: what it takes to ask an adapter something, and its reply in a readable form. */
-import type { Message, Part, Role } from "@velmora/protocol/messages";
+import { madeMessage } from "../sessions/made-message.ts";
 import type { AdapterDeps, ChatRequest, ProviderInstance, StreamEvent } from "./model-adapter.ts";
 
 export function provider(
@@ -20,28 +20,11 @@ export const trialDeps: AdapterDeps = {
   log: () => {},
 };
 
-export function says(role: Role, ...parts: (Part | string)[]): Message {
-  return {
-    id: "m",
-    sessionId: "s",
-    parentId: null,
-    role,
-    parts: parts.map((part) => (typeof part === "string" ? { type: "text", text: part } : part)),
-    model: null,
-    usage: null,
-    stopReason: null,
-    error: null,
-    kind: "normal",
-    summarizesThroughId: null,
-    createdAt: 0,
-  };
-}
-
 export function chatRequest(more: Partial<ChatRequest> = {}): ChatRequest {
   return {
     model: "scripted",
     system: [],
-    messages: [says("user", "Hello")],
+    messages: [madeMessage("user", "Hello")],
     maxOutputTokens: 1000,
     signal: new AbortController().signal,
     ...more,

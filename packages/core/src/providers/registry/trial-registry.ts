@@ -3,14 +3,15 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { SettingsSchema } from "@velmora/protocol/settings";
+import { onTestFinished } from "vitest";
 import { NodeWorkspaceFs } from "../../fs/local-files.ts";
 import { ScriptedClock } from "../../scripted-clock.ts";
 import { SecretStore } from "../../secrets/secret-store.ts";
 import { SettingsService } from "../../settings/settings-service.ts";
 import type { Database } from "../../store/database.ts";
 import { openDatabase } from "../../store/open-database.ts";
-import { trialDeps } from "../adapter-trial.ts";
 import { createAdapter } from "../create-adapter.ts";
+import { trialDeps } from "../trial-provider.ts";
 import { ProviderRegistry, type ProviderRegistryDeps } from "./provider-registry.ts";
 
 const cipher = {
@@ -21,7 +22,7 @@ const cipher = {
 /** Unchecked, as a file is; the settings check it. */
 type SettingsText = { readonly [Section in keyof SettingsSchema]?: unknown };
 
-export async function startRegistry(
+export async function trialRegistry(
   settingsText: SettingsText,
   more:
     | Partial<ProviderRegistryDeps>
@@ -35,6 +36,10 @@ export async function startRegistry(
   await settings.load();
   const database = openDatabase(":memory:");
   const secrets = new SecretStore(database, cipher);
+  onTestFinished(() => {
+    database.close();
+    rmSync(folder, { recursive: true });
+  });
   const clock = new ScriptedClock();
   const registry = new ProviderRegistry({
     db: database,
@@ -74,11 +79,7 @@ export async function startRegistry(
     synced: () => synced,
     /** What was told since the last time. */
     news: () => told.splice(0),
-    end() {
-      database.close();
-      rmSync(folder, { recursive: true });
-    },
   };
 }
 
-export type RegistryTrial = Awaited<ReturnType<typeof startRegistry>>;
+export type TrialRegistry = Awaited<ReturnType<typeof trialRegistry>>;
