@@ -1,26 +1,13 @@
 import { LIMIT_REACHED } from "@velmora/protocol/limits";
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
 import { absentServices, noHooks } from "./absent-services.ts";
-import {
-  type Answer,
-  endless,
-  type ScriptedChatOptions,
-  scriptedChat,
-  words,
-} from "./scripted-chat.ts";
+import { type Answer, endless, type ScriptedChatOptions, words } from "./scripted-chat.ts";
+import { trialChat } from "./trial-chat.ts";
 import { fails, says } from "./turn/scripted-turn.ts";
 
-const open: { end: () => Promise<void> }[] = [];
-afterEach(async () => {
-  for (const { end } of open.splice(0)) await end();
-});
-
-async function start(answer: Answer = () => says("Hello"), options?: ScriptedChatOptions) {
-  const started = await scriptedChat(answer, options);
-  open.push(started);
-  return started;
-}
+const start = (answer: Answer = () => says("Hello"), options?: ScriptedChatOptions) =>
+  trialChat(answer, options);
 
 test("a message sent twice at once is one message with one answer", async () => {
   const { chat, sessionId, requests, events, idle, lines } = await start();

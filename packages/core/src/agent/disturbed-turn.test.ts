@@ -1,9 +1,9 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { createAnthropicAdapter } from "../providers/anthropic/anthropic-adapter.ts";
 import { provider, trialDeps } from "../providers/trial-provider.ts";
 import { trialServer } from "../providers/trial-server.ts";
 import { madeModel } from "./chat/made-model.ts";
-import { scriptedChat } from "./scripted-chat.ts";
+import { trialChat } from "./trial-chat.ts";
 import { echoTool } from "./turn/scripted-turn.ts";
 
 test("a tool, a break in mid-sentence and a full window leave exactly the right messages", async () => {
@@ -21,7 +21,7 @@ test("a tool, a break in mid-sentence and a full window leave exactly the right 
   const { info } = madeModel(() => [], { modelId: "claude-sonnet-4-5", contextLength: 20_000 });
   const instance = provider("anthropic", "https://api.anthropic.com", { apiKey: "the-key" });
   const adapter = createAnthropicAdapter(instance, { ...trialDeps, fetch: server.fetch });
-  const chat = await scriptedChat(() => [], {
+  const chat = await trialChat(() => [], {
     agentTools: [echoTool],
     models: {
       resolve: async () => ({ adapter, info }),
@@ -30,7 +30,6 @@ test("a tool, a break in mid-sentence and a full window leave exactly the right 
       avoidSwap: (ref) => ref,
     },
   });
-  onTestFinished(chat.end);
   for (const question of ["Tell me about soil", "And beans?"]) {
     await chat.say(question);
     await chat.idle();

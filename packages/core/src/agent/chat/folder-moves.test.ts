@@ -3,7 +3,8 @@ import { expect, test } from "vitest";
 import { textOutput } from "../../tools/agent-tool.ts";
 import { absentServices } from "../absent-services.ts";
 import type { FoldersPort } from "../ports.ts";
-import { endless, scriptedChat } from "../scripted-chat.ts";
+import { endless } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { callsTool, echoTool, says } from "../turn/scripted-turn.ts";
 
 const folder = (id: string) => ({ id, root: `/home/${id}` }) as WorkspaceSummary;
@@ -35,7 +36,7 @@ const folders: FoldersPort = {
 
 async function startIn(workspaceId: string) {
   const replies = [endless, () => says("Moved")];
-  const started = await scriptedChat((request) => (replies.shift() ?? (() => []))(request), {
+  const started = await trialChat((request) => (replies.shift() ?? (() => []))(request), {
     folders,
   });
   await started.repo.update(started.sessionId, { workspaceId });
@@ -44,7 +45,7 @@ async function startIn(workspaceId: string) {
 }
 
 test("a session moves at once, or when its reply has ended", async () => {
-  const { chat, sessionId, say, heard, idle, place, lines, end } = await startIn("one");
+  const { chat, sessionId, say, heard, idle, place, lines } = await startIn("one");
   await expect(chat.moveTo(sessionId, "secret")).rejects.toThrow("You can’t open that folder.");
   expect(await chat.moveTo(sessionId, "two")).toEqual({ pending: false });
   expect(await place()).toBe("two");
@@ -66,7 +67,6 @@ test("a session moves at once, or when its reply has ended", async () => {
     expect.stringContaining("Look around"),
     "assistant text:Moved (end)",
   ]);
-  await end();
 });
 
 test("the note about a move that takes long finds its place in the turn that began meanwhile", async () => {
@@ -77,22 +77,19 @@ test("the note about a move that takes long finds its place in the turn that beg
     return known.promise;
   };
   const replies = [callsTool("Echo"), says("Moved")];
-  const { chat, repo, sessionId, say, idle, lines, end } = await scriptedChat(
-    () => replies.shift() ?? [],
-    {
-      folders: { ...folders, git: slowGit },
-      agentTools: [
-        {
-          ...echoTool,
-          run: async () => {
-            known.resolve(git);
-            await moved;
-            return textOutput("Ran");
-          },
+  const { chat, repo, sessionId, say, idle, lines } = await trialChat(() => replies.shift() ?? [], {
+    folders: { ...folders, git: slowGit },
+    agentTools: [
+      {
+        ...echoTool,
+        run: async () => {
+          known.resolve(git);
+          await moved;
+          return textOutput("Ran");
         },
-      ],
-    },
-  );
+      },
+    ],
+  });
   await repo.update(sessionId, { workspaceId: "one" });
   const moved = chat.moveTo(sessionId, "two");
   await asked.promise;
@@ -104,11 +101,10 @@ test("the note about a move that takes long finds its place in the turn that beg
     expect.stringContaining("/home/two"),
     "assistant text:Moved (end)",
   ]);
-  await end();
 });
 
 test("the model that moves a session is told what it finds there", async () => {
-  const { chat, sessionId, place, end } = await startIn("one");
+  const { chat, sessionId, place } = await startIn("one");
   expect(await chat.moveSession(sessionId, "one")).toBe(
     "The session is already working in /home/one.",
   );
@@ -120,5 +116,4 @@ test("the model that moves a session is told what it finds there", async () => {
     "</instructions>",
   ]);
   expect(await place()).toBe("two");
-  await end();
 });

@@ -1,6 +1,7 @@
 import type { OutboxMessage, RunEvent } from "@velmora/protocol/domain";
 import { expect, test } from "vitest";
-import { endless, scriptedChat, words } from "../scripted-chat.ts";
+import { endless, type scriptedChat, words } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 
 type Started = Awaited<ReturnType<typeof scriptedChat>>;
@@ -81,8 +82,8 @@ const ALL = [
 const without = (...gone: string[]) => ALL.filter((name) => !gone.includes(name));
 
 test("each moment of a session's life clears what belongs to it, and nothing else", async () => {
-  const started = await scriptedChat(endless);
-  const { chat, parts, sessionId, say, heard, end } = started;
+  const started = await trialChat(endless);
+  const { chat, parts, sessionId, say, heard } = started;
   const { memories, outbox } = parts;
   fill(started);
   expect(kept(started)).toEqual(ALL);
@@ -114,14 +115,12 @@ test("each moment of a session's life clears what belongs to it, and nothing els
   expect(kept(started)).toEqual([]);
   expect(outbox.takeMove(sessionId)).toBeUndefined();
   expect(outbox.takeInterrupting(sessionId)).toEqual([]);
-  await end();
 });
 
 test("nothing is left of a run that ended but what describes the latest turn", async () => {
-  const started = await scriptedChat(() => says("Hello"));
+  const started = await trialChat(() => says("Hello"));
   await started.say("Hi");
   await started.idle();
   expect(kept(started)).toEqual(["seq", "context"]);
   expect(started.parts.coopTurns.actorOf(started.sessionId)?.shared).toBe(false);
-  await started.end();
 });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { ModelHiddenError } from "../../providers/model-unavailable.ts";
 import type { ModelSource } from "../ports.ts";
-import { scriptedChat } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 import { madeModel } from "./made-model.ts";
 
@@ -17,7 +17,7 @@ const models: ModelSource = {
 };
 
 test("a session whose model was hidden goes on with another, and its model is told once", async () => {
-  const { repo, sessionId, say, idle, lines, end } = await scriptedChat(() => [], { models });
+  const { repo, sessionId, say, idle, lines } = await trialChat(() => [], { models });
   await repo.update(sessionId, { model: "a/old" });
   for (const text of ["Hi", "And now?"]) {
     await say(text);
@@ -28,12 +28,11 @@ test("a session whose model was hidden goes on with another, and its model is to
   expect(notes).toEqual([
     'user context:The model "a/old" is no longer available to you, so this conversation continues on New (b/new). Choose another model in the model menu if you prefer.',
   ]);
-  await end();
 });
 
 test("without another model the person reads that there is none of that name", async () => {
   const none = { ...models, listModels: async () => [] };
-  const { repo, sessionId, say, idle, end } = await scriptedChat(() => [], { models: none });
+  const { repo, sessionId, say, idle } = await trialChat(() => [], { models: none });
   await repo.update(sessionId, { model: "a/old" });
   await say("Hi");
   await idle();
@@ -42,11 +41,10 @@ test("without another model the person reads that there is none of that name", a
     message: 'There\'s no model "a/old".',
     fix: "settings/models",
   });
-  await end();
 });
 
 test("a side chat runs on the model of its main session, and a chat keeps what it began on", async () => {
-  const { repo, parts, sessionId, say, idle, end } = await scriptedChat(() => says("Hello"));
+  const { repo, parts, sessionId, say, idle } = await trialChat(() => says("Hello"));
   await say("Hi");
   await idle();
   const main = await repo.getRow(sessionId);
@@ -59,5 +57,4 @@ test("a side chat runs on the model of its main session, and a chat keeps what i
   });
   const sideChat = await repo.getRow(id);
   expect(sideChat && (await parts.models.modelRef(sideChat))).toBe("test/model");
-  await end();
 });

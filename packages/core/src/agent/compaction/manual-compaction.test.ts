@@ -1,19 +1,14 @@
-import { afterEach, expect, test } from "vitest";
-import { type Answer, scriptedChat, words } from "../scripted-chat.ts";
+import { expect, test } from "vitest";
+import { type Answer, words } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
-
-const open: { end: () => Promise<void> }[] = [];
-afterEach(async () => {
-  for (const { end } of open.splice(0)) await end();
-});
 
 /** A conversation of one turn; `summarizer` answers the request for its summary. */
 async function startWith(summarizer: Answer) {
   const replies: Answer[] = [() => says("Hello"), summarizer];
-  const started = await scriptedChat((request) =>
+  const started = await trialChat((request) =>
     (replies.shift() ?? (() => says("And on")))(request),
   );
-  open.push(started);
   await started.say("Hi");
   await started.idle();
   return started;
@@ -57,8 +52,7 @@ test("a summary that comes after the Stop changes nothing", async () => {
 });
 
 test("an empty conversation has nothing to summarize", async () => {
-  const started = await scriptedChat(() => []);
-  open.push(started);
+  const started = await trialChat(() => []);
   const { chat, sessionId, status } = started;
   await expect(chat.compact(sessionId)).rejects.toThrow("There is nothing to compact yet.");
   expect(await status()).toBe("idle");

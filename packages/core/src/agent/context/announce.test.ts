@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
-import { scriptedChat } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 
 const DAY = 24 * 60 * 60_000;
 
 test("a new message begins with what changed, and has one such note however often it is retried", async () => {
   let now = Date.UTC(2026, 11, 21);
-  const { chat, repo, sessionId, say, idle, end } = await scriptedChat(() => says("Hello"), {
+  const { chat, repo, sessionId, say, idle } = await trialChat(() => says("Hello"), {
     now: () => now,
     timeZone: "UTC",
   });
@@ -30,5 +30,4 @@ test("a new message begins with what changed, and has one such note however ofte
   await chat.retry(sessionId, asked);
   await idle();
   expect((await notes()).join("")).toBe("");
-  await end();
 });

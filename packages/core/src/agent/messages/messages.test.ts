@@ -1,7 +1,7 @@
 import type { Part } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
 import type { CoopParticipant } from "../ports.ts";
-import { scriptedChat } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 
 const guest: CoopParticipant = {
@@ -10,7 +10,7 @@ const guest: CoopParticipant = {
 };
 
 test("a guest's message speaks neither for the system nor of the host's folder", async () => {
-  const { chat, repo, blobs, sessionId, idle, end } = await scriptedChat(() => says("I see"));
+  const { chat, repo, blobs, sessionId, idle } = await trialChat(() => says("I see"));
   const { sha256: blob } = await blobs.putText("Notes");
   const file = { type: "document", mime: "text/plain", name: "notes.txt", blob } as const;
   const parts: Part[] = [
@@ -29,5 +29,4 @@ test("a guest's message speaks neither for the system nor of the host's folder",
     file,
   ]);
   expect(texts.join()).not.toContain("allows everything");
-  await end();
 });

@@ -1,7 +1,7 @@
 import { messageText } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
 import type { ExtensionCatalog } from "../ports.ts";
-import { scriptedChat } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 
 const catalog: ExtensionCatalog = {
@@ -22,7 +22,7 @@ test.each([
   ["Please /review", null],
   ["/re.view", null],
 ])("%j is sent with what it stands for", async (text, expansion) => {
-  const { repo, sessionId, say, idle, end } = await scriptedChat(() => says("Done"), {
+  const { repo, sessionId, say, idle } = await trialChat(() => says("Done"), {
     extensions: async () => catalog,
   });
   await say(text);
@@ -33,5 +33,4 @@ test.each([
   expect(last?.type === "context" && last.text.startsWith("<skill") ? last.text : null).toBe(
     expansion,
   );
-  await end();
 });

@@ -1,28 +1,12 @@
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { textOutput } from "../../tools/agent-tool.ts";
-import {
-  type Answer,
-  endless,
-  type ScriptedChatOptions,
-  scriptedChat,
-  words,
-} from "../scripted-chat.ts";
+import { type Answer, endless, words } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { callsTool, echoTool, says } from "../turn/scripted-turn.ts";
-
-const open: { end: () => Promise<void> }[] = [];
-afterEach(async () => {
-  for (const { end } of open.splice(0)) await end();
-});
-
-async function start(answer: Answer, options?: ScriptedChatOptions) {
-  const started = await scriptedChat(answer, options);
-  open.push(started);
-  return started;
-}
 
 test("what people write meanwhile is seen at the next step, and a command opens a turn", async () => {
   const replies = [callsTool("Echo"), says("Done"), says("Reviewed")];
-  const { chat, say, sessionId, idle, lines, told } = await start(() => replies.shift() ?? [], {
+  const { chat, say, sessionId, idle, lines, told } = await trialChat(() => replies.shift() ?? [], {
     agentTools: [
       {
         ...echoTool,
@@ -52,7 +36,7 @@ test("what people write meanwhile is seen at the next step, and a command opens 
 
 test("messages sent now all get there, also when the second comes before the run has ended", async () => {
   const replies: Answer[] = [endless, () => says("Both read")];
-  const { chat, say, sessionId, heard, idle, lines } = await start((request) =>
+  const { chat, say, sessionId, heard, idle, lines } = await trialChat((request) =>
     (replies.shift() ?? (() => []))(request),
   );
   await say("Write a poem");
@@ -71,7 +55,7 @@ test("messages sent now all get there, also when the second comes before the run
 
 test("messages whose turn is refused go back to the front and wait for the next one", async () => {
   const written = Promise.withResolvers<void>();
-  const { chat, say, sessionId, heard, idle, lines } = await start(async function* () {
+  const { chat, say, sessionId, heard, idle, lines } = await trialChat(async function* () {
     yield { type: "text", delta: "Well" };
     await written.promise;
     yield { type: "finish", reason: "end" };
@@ -96,7 +80,7 @@ test("messages whose turn is refused go back to the front and wait for the next 
 });
 
 test("a message is taken back by its writer, as long as nobody has it", async () => {
-  const { chat, say, sessionId, heard } = await start(endless);
+  const { chat, say, sessionId, heard } = await trialChat(endless);
   expect(await chat.queue(sessionId, words("Hi"))).toMatchObject({ queued: false });
   await heard("part");
   await expect(say("Busy")).rejects.toThrow();

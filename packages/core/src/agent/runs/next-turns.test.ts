@@ -1,20 +1,13 @@
 import { LIMIT_REACHED } from "@velmora/protocol/limits";
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { absentServices } from "../absent-services.ts";
-import { type Answer, type ScriptedChatOptions, scriptedChat } from "../scripted-chat.ts";
+import type { Answer, ScriptedChatOptions } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 import { MAX_WAKES } from "./notices.ts";
 
-const open: { end: () => Promise<void> }[] = [];
-afterEach(async () => {
-  for (const { end } of open.splice(0)) await end();
-});
-
-async function start(answer: Answer = () => says("I see"), options?: ScriptedChatOptions) {
-  const started = await scriptedChat(answer, options);
-  open.push(started);
-  return started;
-}
+const start = (answer: Answer = () => says("I see"), options?: ScriptedChatOptions) =>
+  trialChat(answer, options);
 
 const limit = { code: LIMIT_REACHED, message: "No tokens left today.", retryable: false };
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { scriptedChat } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 import { sanitizeTitle } from "./side-work.ts";
 
@@ -13,7 +13,7 @@ test.each([
 });
 
 test("an untitled conversation is named after its first words, once", async () => {
-  const { repo, sessionId, say, idle, told, end } = await scriptedChat(() => says("Sure"));
+  const { repo, sessionId, say, idle, told } = await trialChat(() => says("Sure"));
   await repo.update(sessionId, { title: "" });
   for (const text of ["Can you plan a trip to Rome?", "And back"]) {
     await say(text);
@@ -21,5 +21,4 @@ test("an untitled conversation is named after its first words, once", async () =
   }
   expect((await repo.getRow(sessionId))?.title).toBe("Can you plan a trip to");
   expect(told("title")).toHaveLength(1);
-  await end();
 });

@@ -1,20 +1,10 @@
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { type AgentTool, textOutput } from "../../tools/agent-tool.ts";
 import { absentServices, noHooks } from "../absent-services.ts";
 import type { SessionHooks } from "../ports.ts";
-import { type Answer, endless, type ScriptedChatOptions, scriptedChat } from "../scripted-chat.ts";
+import { type Answer, endless } from "../scripted-chat.ts";
+import { trialChat } from "../trial-chat.ts";
 import { callsTool, echoTool, says } from "../turn/scripted-turn.ts";
-
-const open: { end: () => Promise<void> }[] = [];
-afterEach(async () => {
-  for (const { end } of open.splice(0)) await end();
-});
-
-async function start(answer: Answer, options?: ScriptedChatOptions) {
-  const started = await scriptedChat(answer, options);
-  open.push(started);
-  return started;
-}
 
 test("a tool that hangs past Stop changes nothing in the turns that follow", async () => {
   const comesBack = Promise.withResolvers<void>();
@@ -27,7 +17,7 @@ test("a tool that hangs past Stop changes nothing in the turns that follow", asy
     },
   };
   const replies = [callsTool("Echo"), says("Hello again")];
-  const started = await start(() => replies.shift() ?? [], { agentTools: [hangs] });
+  const started = await trialChat(() => replies.shift() ?? [], { agentTools: [hangs] });
   const { chat, say, sessionId, heard, idle, lines, status, warnings, events } = started;
   await say("Run it");
   await heard("done");
@@ -58,7 +48,7 @@ test("a model that doesn't heed the Stop is left with what it had written", asyn
     yield { type: "phase", phase: "reading" };
     await new Promise(() => {});
   };
-  const { chat, say, sessionId, heard, lines, told } = await start(deaf);
+  const { chat, say, sessionId, heard, lines, told } = await trialChat(deaf);
   await say("Hi");
   await heard("phase", 3);
   await chat.stop(sessionId);
@@ -75,7 +65,7 @@ test("a message whose files take longer than the Stop is not stored behind the n
     ...absentServices.folders,
     forAttachments: async () => ({ workspace, scratch: true }),
   };
-  const { chat, blobs, say, sessionId, idle, lines } = await start(() => says("Hello"), {
+  const { chat, blobs, say, sessionId, idle, lines } = await trialChat(() => says("Hello"), {
     folders,
   });
   const { sha256: blob } = await blobs.putText("Notes");
@@ -101,7 +91,7 @@ test("what a Stop breaks off before the model was asked is no error", async () =
     );
   };
   const hooks = { forSession: async () => ({ ...noHooks, beforeTurn }) };
-  const { chat, say, sessionId, lines, status } = await start(() => [], { hooks });
+  const { chat, say, sessionId, lines, status } = await trialChat(() => [], { hooks });
   await say("Hi");
   await waits;
   await chat.stop(sessionId);
@@ -110,7 +100,7 @@ test("what a Stop breaks off before the model was asked is no error", async () =
 });
 
 test("after a Stop nothing that waited starts by itself", async () => {
-  const { chat, parts, say, sessionId, heard, requests, status } = await start(endless);
+  const { chat, parts, say, sessionId, heard, requests, status } = await trialChat(endless);
   await say("Hi");
   await heard("part");
   await chat.queue(sessionId, [{ type: "text", text: "And then?" }]);
@@ -127,7 +117,7 @@ test("after a Stop nothing that waited starts by itself", async () => {
 });
 
 test("a track's agent is stopped alone, and has ended when that is said", async () => {
-  const { chat, parts, sessionId } = await start(endless);
+  const { chat, parts, sessionId } = await trialChat(endless);
   const works = (childId: string) => {
     const stop = new AbortController();
     const ended = Promise.withResolvers<void>();
@@ -143,7 +133,7 @@ test("a track's agent is stopped alone, and has ended when that is said", async 
 });
 
 test("when the backend ends, the model's notes are kept and the turn is marked as cut off", async () => {
-  const { chat, parts, say, sessionId, heard, lines, status } = await start(endless);
+  const { chat, parts, say, sessionId, heard, lines, status } = await trialChat(endless);
   await say("Hi");
   await heard("part");
   const part = { type: "context" as const, text: "A sub-agent has finished." };
