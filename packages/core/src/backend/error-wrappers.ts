@@ -6,6 +6,7 @@ import { appError, RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { AccountError } from "../accounts/account-error.ts";
 import { PrefsValidationError } from "../accounts/prefs-repo.ts";
 import { ScreenLockError } from "../accounts/screen-lock.ts";
+import { messageOf } from "../message-of.ts";
 import { SettingsValidationError } from "../settings/settings-service.ts";
 import { DeviceLinkError } from "../workspaces/device-link-error.ts";
 import { WorkspaceError } from "../workspaces/workspace-error.ts";
@@ -97,8 +98,4 @@ async function translated<Result>(work: Work<Result>, translate: Translation): P
   } catch (error) {
     throw translate(error) ?? error;
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

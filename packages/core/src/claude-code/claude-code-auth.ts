@@ -1,5 +1,6 @@
 import type { ChildProcess } from "node:child_process";
 import type { ClaudeCodeStatus } from "@velmora/protocol/models";
+import { messageOf } from "../message-of.ts";
 import { rec, str } from "../providers/loose-values.ts";
 import { runOnce } from "./run-once.ts";
 import type { Environment, StartProcess } from "./start-process.ts";
@@ -180,5 +181,3 @@ function onceEnded(
   child.once("error", (error) => ended(error, null));
   child.once("close", (code) => ended(undefined, code));
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

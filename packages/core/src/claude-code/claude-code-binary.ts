@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import type { ClaudeCodeStatus } from "@velmora/protocol/models";
+import { messageOf } from "../message-of.ts";
 import { installNewestVersion } from "./install-version.ts";
 import { isRegularFile, versionFolders } from "./installed-versions.ts";
 import { isMusl, platformPackage } from "./platform-package.ts";
@@ -68,7 +69,7 @@ export class ClaudeCodeBinary {
           this.#error = undefined;
         },
         (error: unknown) => {
-          this.#error = error instanceof Error ? error.message : String(error);
+          this.#error = messageOf(error);
           throw error;
         },
       )

@@ -1,6 +1,7 @@
 import type { StopReason, Usage } from "@velmora/protocol/messages";
 import { num, parseJson, rec, str } from "../providers/loose-values.ts";
 import type { StreamEvent } from "../providers/model-adapter.ts";
+import { textDelta } from "../providers/text-delta.ts";
 import { toolPrefix } from "./tool-bridge.ts";
 
 type Loose = Readonly<Record<string, unknown>>;
@@ -71,7 +72,7 @@ export class ClaudeCodeReply {
   }
 
   #start(index: number, block: Loose): StreamEvent[] {
-    if (block.type === "text") return delta("text", block.text);
+    if (block.type === "text") return textDelta("text", block.text);
     if (block.type !== "tool_use") return [];
     const id = str(block.id) ?? "";
     const name = str(block.name) ?? "";
@@ -85,9 +86,9 @@ export class ClaudeCodeReply {
   #add(index: number, part: Loose): StreamEvent[] {
     switch (part.type) {
       case "text_delta":
-        return delta("text", part.text);
+        return textDelta("text", part.text);
       case "thinking_delta":
-        return delta("thinking", part.thinking);
+        return textDelta("thinking", part.thinking);
       case "input_json_delta": {
         const json = str(part.partial_json);
         const call = this.#open.get(index);
@@ -99,8 +100,4 @@ export class ClaudeCodeReply {
         return [];
     }
   }
-}
-
-function delta(type: "text" | "thinking", text: unknown): StreamEvent[] {
-  return typeof text === "string" && text ? [{ type, delta: text }] : [];
 }

@@ -2,6 +2,7 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { MessageError, StopReason } from "@velmora/protocol/messages";
 import type { PlanUsage } from "@velmora/protocol/models";
+import { messageOf } from "../message-of.ts";
 import { num, rec, str } from "../providers/loose-values.ts";
 import type { StreamEvent, ToolDefinition } from "../providers/model-adapter.ts";
 import { ClaudeCodeReply } from "./claude-code-reply.ts";
@@ -182,7 +183,7 @@ export class ClaudeCodeRun {
     this.#process = new CliProcess(spawn(launch.program, args, { cwd, env: env() }), {
       onLine: (line) => this.#event(line),
       onUnreadable: (error) => {
-        const reason = error instanceof Error ? error.message : String(error);
+        const reason = messageOf(error);
         this.#host.log(`Claude Code printed a line Velmora could not read: ${reason}`);
       },
       onEnd: (why, lastError) => this.#ended(why, lastError),

@@ -1,6 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { ClaudeCodeStatus, Effort, PlanUsage } from "@velmora/protocol/models";
+import { messageOf } from "../message-of.ts";
 import { providerEffort } from "../providers/known-models/provider-efforts.ts";
 import { systemText } from "../providers/message-content.ts";
 import type { AdapterDeps, ChatRequest, StreamEvent } from "../providers/model-adapter.ts";
@@ -189,7 +190,7 @@ export class ClaudeCode {
       () => {
         this.#models = undefined;
       },
-      (error: unknown) => this.#log(`Claude Code could not be installed: ${reasonOf(error)}`),
+      (error: unknown) => this.#log(`Claude Code could not be installed: ${messageOf(error)}`),
     );
   }
 
@@ -265,7 +266,7 @@ const NOT_INSTALLED: StreamEvent = {
 };
 
 function notStarted(error: unknown): StreamEvent {
-  const message = `Claude Code could not be started: ${reasonOf(error)}`;
+  const message = `Claude Code could not be started: ${messageOf(error)}`;
   return {
     type: "finish",
     reason: "error",
@@ -283,5 +284,3 @@ function cancelled({ reason }: AbortSignal): StreamEvent {
     error: { code: "provider_timeout", message, retryable: true },
   };
 }
-
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { messageOf } from "../message-of.ts";
 import { isRecord, parseJson, rec, str } from "../providers/loose-values.ts";
 import type { ToolDefinition } from "../providers/model-adapter.ts";
 
@@ -163,7 +164,7 @@ async function answerCall(
   try {
     finish(await lent.result(toolUseId, name, gone.signal));
   } catch (error) {
-    const text = error instanceof Error ? error.message : String(error);
+    const text = messageOf(error);
     if (!gone.signal.aborted) finish({ content: [{ type: "text", text }], isError: true });
   } finally {
     clearInterval(timer);

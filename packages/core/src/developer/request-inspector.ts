@@ -1,6 +1,7 @@
 import type { InspectedRequest } from "@velmora/protocol/usage";
 import { cutText } from "../cut-text.ts";
 import { Listeners } from "../listeners.ts";
+import { messageOf } from "../message-of.ts";
 import { redact } from "../providers/redact.ts";
 import { newId } from "../store/new-id.ts";
 
@@ -71,7 +72,7 @@ export class RequestInspector {
       this.#record({ ...request, ...none, status: response.status, ms, errorBody });
       return response;
     } catch (error) {
-      const message = (error instanceof Error && error.message) || String(error);
+      const message = messageOf(error) || String(error);
       const ms = this.#now() - at;
       this.#record({ ...request, ...none, ms, error: withoutSecrets(message) });
       throw error;

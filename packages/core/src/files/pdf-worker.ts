@@ -1,6 +1,7 @@
 /** Reads PDFs beside the backend's own thread, which a large one would stop for seconds. */
 import { parentPort } from "node:worker_threads";
 import { getDocumentProxy } from "unpdf";
+import { messageOf } from "../message-of.ts";
 import type { PdfAnswer, PdfRequest } from "./pdf-text.ts";
 
 parentPort?.on("message", async (request: PdfRequest) => {
@@ -11,7 +12,7 @@ async function answer({ id, bytes, maxChars }: PdfRequest): Promise<PdfAnswer> {
   try {
     return { id, text: await textOf(bytes, maxChars) };
   } catch (error) {
-    return { id, error: error instanceof Error ? error.message : String(error) };
+    return { id, error: messageOf(error) };
   }
 }
 

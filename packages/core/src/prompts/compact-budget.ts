@@ -1,4 +1,5 @@
 import type { SystemBlock, ToolDefinition } from "../providers/model-adapter.ts";
+import { isConnectorTool } from "../tools/connector-tool.ts";
 import type { InstructionFile } from "./instruction-files.ts";
 import { isOffered, type PromptContext } from "./prompt-context.ts";
 import { buildSystemPrompt } from "./system-prompt.ts";
@@ -97,7 +98,5 @@ function withShorterFiles({ context, size }: Candidate): PromptContext {
   const canRead = isOffered(context, "Read");
   return { ...context, instructions: cutInstructions(context.instructions ?? [], excess, canRead) };
 }
-
-const isConnectorTool = (tool: ToolDefinition) => tool.name.startsWith("mcp__");
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);

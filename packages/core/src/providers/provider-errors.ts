@@ -3,6 +3,7 @@
  * again follows from its `code`, `retryable` and `retryAfterMs` alone.
  */
 import type { MessageError } from "@velmora/protocol/messages";
+import { messageOf } from "../message-of.ts";
 import { isRecord, parseJson, rec, str } from "./loose-values.ts";
 import type { ProviderInstance } from "./model-adapter.ts";
 import { redact } from "./redact.ts";
@@ -183,7 +184,7 @@ export function retryAfterMs(headers: Headers, now: number): number | undefined 
 export function exceptionError(failure: unknown, instance: ProviderInstance): MessageError {
   const { name } = instance;
   const host = URL.parse(instance.baseUrl)?.host || instance.baseUrl;
-  const message = failure instanceof Error ? failure.message : String(failure);
+  const message = messageOf(failure);
   const kind = rec(failure).name;
   if (kind === "TimeoutError") {
     return {

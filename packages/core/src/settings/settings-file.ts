@@ -3,6 +3,7 @@ import { SettingsSchema } from "@velmora/protocol/settings";
 import type { z } from "zod";
 import type { NodeWorkspaceFs } from "../fs/local-files.ts";
 import { isPlainObject } from "../json-path.ts";
+import { messageOf } from "../message-of.ts";
 
 export type SettingsDocument = Readonly<Record<string, unknown>>;
 
@@ -28,7 +29,7 @@ export async function readSettings({ path, fs }: SettingsFile): Promise<Settings
   try {
     found = JSON.parse(text);
   } catch (error) {
-    return unreadable(`Invalid JSON: ${error instanceof Error ? error.message : error}`);
+    return unreadable(`Invalid JSON: ${messageOf(error)}`);
   }
   if (!isPlainObject(found)) return unreadable("Settings file must contain a JSON object");
 

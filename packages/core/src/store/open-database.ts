@@ -1,3 +1,4 @@
+import { messageOf } from "../message-of.ts";
 import { Database } from "./database.ts";
 import { type Migration, migrations } from "./migrations.ts";
 
@@ -38,7 +39,7 @@ function apply(database: Database, { name, statements }: Migration): void {
       database.run("INSERT INTO _migrations (name, applied_at) VALUES (?, ?)", name, Date.now());
     });
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     throw new Error(`Migration ${name} failed: ${reason}`, { cause: error });
   }
 }

@@ -2,6 +2,7 @@ import type { Message } from "@velmora/protocol/messages";
 import { cutText } from "../cut-text.ts";
 import { isPlainObject } from "../json-path.ts";
 import { type DescribedTool, textOutput } from "./agent-tool.ts";
+import { isConnectorTool } from "./connector-tool.ts";
 
 /** The characters of connectors' tools above which a request only lists them. */
 export const DEFER_CONNECTORS_OVER = 24_000;
@@ -101,5 +102,3 @@ function namesIn(input: unknown): string[] {
   const names = isPlainObject(input) ? input.names : undefined;
   return Array.isArray(names) ? names.filter((name) => typeof name === "string") : [];
 }
-
-const isConnectorTool = ({ name }: DescribedTool) => name.startsWith("mcp__");

@@ -6,6 +6,7 @@ import { cutText } from "../../cut-text.ts";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
+import { isConnectorTool } from "../../tools/connector-tool.ts";
 import { leaveOut, renderReadable } from "../compaction/summary-transcript.ts";
 
 /**
@@ -41,7 +42,7 @@ export function sideChatTools<Tool extends Pick<AgentTool, "name" | "readOnly">>
   return tools.filter(
     ({ name, readOnly }) =>
       readOnly &&
-      (name.startsWith("mcp__") || SIDE_CHAT_TOOLS.includes(name)) &&
+      (isConnectorTool({ name }) || SIDE_CHAT_TOOLS.includes(name)) &&
       !(mode === "chat" && name === "Read"),
   );
 }

@@ -1,5 +1,6 @@
 import type { ContextUsage, RunEvent } from "@velmora/protocol/domain";
 import type { ContextPart, Message, Usage } from "@velmora/protocol/messages";
+import { messageOf } from "../../message-of.ts";
 import type { SystemSnapshot } from "../../prompts/system-snapshot.ts";
 import { renderNote } from "../../prompts/template.ts";
 import { afterCompaction, announcedState } from "../../prompts/turn-note.ts";
@@ -149,7 +150,7 @@ export class Compaction implements SessionMemory {
     } catch (error) {
       if (signal.aborted) return false;
       request.compactionFailed = true;
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = messageOf(error);
       await this.#deps.addContextMessage(
         sessionId,
         `The conversation could not be summarized (${reason}). Older tool results are left out of what the model sees for the rest of this turn.`,

@@ -2,6 +2,7 @@ import type { ContextUsage } from "@velmora/protocol/domain";
 import type { Message, Part } from "@velmora/protocol/messages";
 import { isSkillList } from "../../extensions/skill-list.ts";
 import type { SystemBlock, ToolDefinition } from "../../providers/model-adapter.ts";
+import { isConnectorTool } from "../../tools/connector-tool.ts";
 import { plausible } from "./calibration.ts";
 
 /** What an image or document counts: 1,500 tokens. */
@@ -29,7 +30,7 @@ export function requestSize(
   }
   for (const { name, description, inputSchema } of tools) {
     const chars = JSON.stringify({ name, description, inputSchema }).length;
-    fixed[name.startsWith("mcp__") ? "mcpTools" : "systemTools"] += chars;
+    fixed[isConnectorTool({ name }) ? "mcpTools" : "systemTools"] += chars;
   }
   return { fixed, messages: messages.map(messageChars) };
 }

@@ -2,6 +2,7 @@ import type { OutboxMessage, RunEvent } from "@velmora/protocol/domain";
 import { formatInterval } from "@velmora/protocol/loops";
 import type { ContextPart } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
+import { messageOf } from "../../message-of.ts";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
 import { newMessage } from "../../sessions/new-message.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
@@ -173,7 +174,7 @@ export class NextTurns {
     try {
       await applyMove(sessionId, workspaceId);
     } catch (error) {
-      const reason = escapeTags(error instanceof Error ? error.message : String(error));
+      const reason = escapeTags(messageOf(error));
       const note = `The person asked to move this session to another folder, but it couldn’t be done: ${reason} It stays where it was.`;
       await notices.tell(sessionId, { type: "context", text: note }).catch(() => {});
     }

@@ -1,6 +1,7 @@
 import type { RunPhase } from "@velmora/protocol/domain";
 import type { Message, MessageError, StopReason, Usage } from "@velmora/protocol/messages";
 import { systemClock } from "../../clock.ts";
+import { messageOf } from "../../message-of.ts";
 import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
 import { newMessage } from "../../sessions/new-message.ts";
 import type { DescribedTool } from "../../tools/agent-tool.ts";
@@ -198,7 +199,7 @@ class Reply {
         yield { type: "finish", reason: "aborted" };
         return;
       }
-      const message = (error instanceof Error && error.message) || "The model request failed";
+      const message = messageOf(error) || "The model request failed";
       const failure = { code: "provider_error", message, retryable: true };
       yield { type: "finish", reason: "error", error: failure };
     }

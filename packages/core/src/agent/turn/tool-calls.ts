@@ -1,6 +1,7 @@
 import type { ToolCallPart, ToolResultPart } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
 import { isPlainObject } from "../../json-path.ts";
+import { messageOf } from "../../message-of.ts";
 import { INVALID_TOOL_CALL } from "../../providers/tool-calls/tool-input-validator.ts";
 import { type DescribedTool, type ToolOutput, textOutput } from "../../tools/agent-tool.ts";
 import { CANCELLED } from "../context/dangling-calls.ts";
@@ -96,7 +97,7 @@ async function runTool(
   try {
     return await tool.run(input, { sessionId, messageId, callId: call.id, signal, emit });
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     return textOutput(`${call.name} failed: ${reason}`, true);
   }
 }

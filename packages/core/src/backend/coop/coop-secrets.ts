@@ -1,4 +1,5 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { messageOf } from "../../message-of.ts";
 import type { Services } from "../services.ts";
 
 /** The keys of shared sessions. Without them nobody can join, so people are told what went wrong. */
@@ -14,7 +15,7 @@ export function coopSecrets({ secrets, platform }: Services): CoopSecrets {
       ? "The server couldn’t use its secret store"
       : "Velmora couldn’t use this computer’s protected storage";
   const refuse = (error: unknown): never => {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     throw appError("secret_store", `${unusable} for co-op’s keys: ${reason}`);
   };
   return {

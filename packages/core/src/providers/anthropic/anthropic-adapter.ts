@@ -1,9 +1,8 @@
 import { guardStream } from "../guard-stream.ts";
 import { apiUrl } from "../http/api-url.ts";
 import { jsonHeaders, postStream, probe, requestJson } from "../http/provider-request.ts";
-import { parseSSE } from "../http/sse-reader.ts";
 import { anthropicCatalog } from "../known-models/model-catalog.ts";
-import { arr, num, parseJson, rec, str } from "../loose-values.ts";
+import { arr, num, rec } from "../loose-values.ts";
 import type {
   AdapterDeps,
   ChatRequest,
@@ -12,6 +11,7 @@ import type {
   ProviderInstance,
   StreamEvent,
 } from "../model-adapter.ts";
+import { readTypedEvents } from "../read-typed-events.ts";
 import { buildAnthropicBody } from "./anthropic-body.ts";
 import { anthropicModel } from "./anthropic-model.ts";
 import { AnthropicReply } from "./anthropic-reply.ts";
@@ -39,15 +39,7 @@ export function createAnthropicAdapter(
     const body = { ...(await bodyOf(request)), stream: true };
     const { signal } = request;
     const response = await postStream(deps, instance, url("/v1/messages"), headers, body, signal);
-    if (!response.ok) {
-      yield { type: "finish", reason: "error", error: response.error };
-      return;
-    }
-    const reply = new AnthropicReply(instance);
-    for await (const { event, data } of parseSSE(response.body, signal)) {
-      const told = parseJson(data);
-      if (told !== undefined) yield* reply.read(str(rec(told).type) ?? event, rec(told));
-    }
+    yield* readTypedEvents(response, new AnthropicReply(instance), signal);
   }
 
   return {

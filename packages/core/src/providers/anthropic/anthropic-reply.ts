@@ -2,6 +2,7 @@ import type { StopReason, Usage } from "@velmora/protocol/messages";
 import { num, rec, str } from "../loose-values.ts";
 import type { ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { classifyError } from "../provider-errors.ts";
+import { textDelta } from "../text-delta.ts";
 import { newCallId, parseToolInput } from "../tool-calls/tool-arguments.ts";
 
 type Loose = Readonly<Record<string, unknown>>;
@@ -63,7 +64,7 @@ export class AnthropicReply {
         return [{ type: "thinking_replay", data: str(block.data) ?? "", redacted: true }];
       case "text":
       case "thinking":
-        return delta(type, block[type]);
+        return textDelta(type, block[type]);
       default:
         return [];
     }
@@ -72,9 +73,9 @@ export class AnthropicReply {
   #add(block: OpenBlock | undefined, part: Loose): StreamEvent[] {
     switch (part.type) {
       case "text_delta":
-        return delta("text", part.text);
+        return textDelta("text", part.text);
       case "thinking_delta":
-        return delta("thinking", part.thinking);
+        return textDelta("thinking", part.thinking);
       case "signature_delta":
         if (block) block.signature += str(part.signature) ?? "";
         return [];
@@ -104,10 +105,6 @@ export class AnthropicReply {
     const error = classifyError(this.#instance, undefined, kind, str(message) ?? kind);
     return { type: "finish", reason: "error", error };
   }
-}
-
-function delta(type: "text" | "thinking", text: unknown): StreamEvent[] {
-  return typeof text === "string" && text ? [{ type, delta: text }] : [];
 }
 
 /** Each event tells the counts up to it, so the last one holds. */

@@ -1,3 +1,4 @@
+import { messageOf } from "../../message-of.ts";
 import { requestJson } from "../http/provider-request.ts";
 import { arr, rec, str } from "../loose-values.ts";
 import type { AdapterDeps, ListedModel, ModelAdapter, ProviderInstance } from "../model-adapter.ts";
@@ -65,8 +66,7 @@ function createPlanAdapter(
         const latencyMs = Math.round(performance.now() - start);
         return { ok: true, latencyMs, warnings: areUsual ? [USUAL_MODELS] : [] };
       } catch (error) {
-        const message = (error instanceof Error && error.message) || "Not signed in.";
-        return unwell(message);
+        return unwell(messageOf(error) || "Not signed in.");
       }
     },
   };

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { SERVICES } from "@velmora/protocol/build";
 import type { ChatGptStatus } from "@velmora/protocol/rpc/contract/providers";
 import { type Clock, systemClock } from "../../clock.ts";
+import { messageOf } from "../../message-of.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import { parseJson } from "../loose-values.ts";
 import { browserSignIn } from "./browser-sign-in.ts";
@@ -120,7 +121,7 @@ export class ChatGptAuth {
           try {
             await this.#redeem(attempt, grant);
           } catch (error) {
-            this.#end(attempt, messageOf(error, "The sign-in failed."));
+            this.#end(attempt, messageOf(error) || "The sign-in failed.");
             throw error;
           }
         },
@@ -128,7 +129,7 @@ export class ChatGptAuth {
       });
       if (attempt === this.#attempt) return { url };
     } catch (error) {
-      this.#end(attempt, messageOf(error, "The sign-in could not start."));
+      this.#end(attempt, messageOf(error) || "The sign-in could not start.");
       throw error;
     }
     throw new Error(this.#failure ?? "The sign-in was cancelled.");
@@ -299,7 +300,7 @@ export class ChatGptAuth {
       const tokens = ChatGptTokens.safeParse(stored).data;
       return tokens ? { tokens, usageTriedAt: 0 } : null;
     } catch (error) {
-      this.#failure = messageOf(error, EXPIRED);
+      this.#failure = messageOf(error) || EXPIRED;
       return null;
     }
   }
@@ -319,8 +320,4 @@ export class ChatGptAuth {
     );
     return this.#writes;
   }
-}
-
-function messageOf(error: unknown, fallback: string): string {
-  return (error instanceof Error && error.message) || fallback;
 }

@@ -1,3 +1,4 @@
+import { messageOf } from "../../message-of.ts";
 import { guardStream } from "../guard-stream.ts";
 import { jsonHeaders, probe, requestJson } from "../http/provider-request.ts";
 import { imagesOf } from "../images/message-images.ts";
@@ -99,8 +100,7 @@ function createPlanAdapter(
       try {
         await auth.credentials();
       } catch (error) {
-        const message = (error instanceof Error && error.message) || "Not signed in.";
-        return unwell(message);
+        return unwell(messageOf(error) || "Not signed in.");
       }
       return probe(deps, instance, MODELS_URL, jsonHeaders(instance), signal);
     },

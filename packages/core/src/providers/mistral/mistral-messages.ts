@@ -1,7 +1,13 @@
 import type { Part, ThinkingPart } from "@velmora/protocol/messages";
+import {
+  type CommonMessage,
+  type TextItem,
+  type ToolCallItem,
+  toChatMessages,
+  toolCallItems,
+} from "../chat-messages.ts";
 import { dataUrl } from "../images/data-url.ts";
 import { rec, str } from "../loose-values.ts";
-import { systemText } from "../message-content.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
 import { documentAsText, textOf } from "../prompt-text.ts";
 import { historyCallId } from "../tool-calls/history-call-id.ts";
@@ -20,10 +26,6 @@ export interface MistralMessageOptions {
   readonly unreadable: ReadonlySet<string>;
 }
 
-interface TextItem {
-  readonly type: "text";
-  readonly text: string;
-}
 interface ThinkingItem {
   readonly type: "thinking";
   readonly thinking: readonly [TextItem];
@@ -37,15 +39,7 @@ type FileItem =
       readonly document_name: string;
     };
 
-interface ToolCallItem {
-  readonly id: string;
-  readonly type: "function";
-  readonly function: { readonly name: string; readonly arguments: string };
-}
-
-export type MistralMessage =
-  | { readonly role: "system"; readonly content: string }
-  | { readonly role: "user"; readonly content: string | readonly (TextItem | FileItem)[] }
+type OwnMessage =
   | {
       readonly role: "tool";
       readonly tool_call_id: string;
@@ -58,53 +52,27 @@ export type MistralMessage =
       readonly tool_calls?: readonly ToolCallItem[];
     };
 
-export async function toMistralMessages(
+export type MistralMessage = OwnMessage | CommonMessage<FileItem>;
+
+export function toMistralMessages(
   request: Pick<ChatRequest, "system" | "messages">,
   options: MistralMessageOptions,
 ): Promise<MistralMessage[]> {
-  const output: MistralMessage[] = [];
   const calledNames = new Map<string, string>();
-  // A tool's message takes text alone, and nothing may stand between the results of one reply.
-  let toolImages: FileItem[] = [];
-  const flushToolImages = () => {
-    if (toolImages.length === 0) return;
-    const note: TextItem = { type: "text", text: "Images returned by the tool calls above:" };
-    output.push({ role: "user", content: [note, ...toolImages] });
-    toolImages = [];
-  };
-
-  const system = systemText(request.system);
-  if (system) output.push({ role: "system", content: system });
-  for (const { role, parts } of request.messages) {
-    const results = parts.filter((part) => part.type === "tool_result");
-    if (results.length === 0) flushToolImages();
-    if (role === "assistant") {
+  return toChatMessages<OwnMessage, FileItem>(request, {
+    reply: (parts) => {
       for (const part of parts) {
         if (part.type === "tool_call") calledNames.set(part.id, portableToolName(part.name));
       }
-      output.push(...assistantMessages(parts, options));
-      continue;
-    }
-    for (const { callId, content, isError } of results) {
-      const { text, files } = await readParts(content, { ...options, pdf: false });
-      toolImages.push(...files);
+      return replyMessages(parts, options);
+    },
+    toolResult: (callId, content) => {
       const name = calledNames.get(callId);
-      output.push({
-        role: "tool",
-        tool_call_id: historyCallId(callId),
-        ...(name !== undefined && { name }),
-        content: isError ? `Error: ${text}` : text,
-      });
-    }
-    const others = parts.filter((part) => part.type !== "tool_result");
-    if (others.length === 0) continue;
-    flushToolImages();
-    const { text, files } = await readParts(others, options);
-    const texts: TextItem[] = text ? [{ type: "text", text }] : [];
-    output.push({ role: "user", content: files.length > 0 ? [...texts, ...files] : text });
-  }
-  flushToolImages();
-  return output;
+      const id = historyCallId(callId);
+      return { role: "tool", tool_call_id: id, ...(name !== undefined && { name }), content };
+    },
+    read: (parts, from) => readParts(parts, { ...options, pdf: options.pdf && from === "person" }),
+  });
 }
 
 async function readParts(
@@ -133,20 +101,12 @@ async function readParts(
 }
 
 /** None for a reply of which nothing would be left: the service refuses it. */
-function assistantMessages(
+function replyMessages(
   parts: readonly Part[],
   { thinking, providerType }: MistralMessageOptions,
-): MistralMessage[] {
+): OwnMessage[] {
   const text = textOf(parts);
-  const calls = parts
-    .filter((part) => part.type === "tool_call")
-    .map(
-      ({ id, name, input }): ToolCallItem => ({
-        id: historyCallId(id),
-        type: "function",
-        function: { name: portableToolName(name), arguments: JSON.stringify(rec(input)) },
-      }),
-    );
+  const calls = toolCallItems(parts, historyCallId);
   const thoughts = parts
     .filter((part) => part.type === "thinking")
     .filter((part) => thinking && part.provider === providerType && part.text && !part.redacted)

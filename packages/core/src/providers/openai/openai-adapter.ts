@@ -1,8 +1,7 @@
 import { guardStream } from "../guard-stream.ts";
 import { apiUrl } from "../http/api-url.ts";
 import { bearer, jsonHeaders, postStream, probe, requestJson } from "../http/provider-request.ts";
-import { parseSSE } from "../http/sse-reader.ts";
-import { arr, parseJson, rec, str } from "../loose-values.ts";
+import { arr, rec, str } from "../loose-values.ts";
 import type {
   AdapterDeps,
   ChatRequest,
@@ -10,6 +9,7 @@ import type {
   ProviderInstance,
   StreamEvent,
 } from "../model-adapter.ts";
+import { readTypedEvents } from "../read-typed-events.ts";
 import { openaiModel } from "./openai-model.ts";
 import { buildResponsesBody } from "./responses-body.ts";
 import { type InputItem, toResponsesInput } from "./responses-input.ts";
@@ -39,15 +39,7 @@ export function createOpenAIAdapter(
       const readable = input.filter(({ type }) => type !== "reasoning");
       if (readable.length < input.length) response = await post(readable);
     }
-    if (!response.ok) {
-      yield { type: "finish", reason: "error", error: response.error };
-      return;
-    }
-    const reply = new ResponsesReply(instance);
-    for await (const { event, data } of parseSSE(response.body, signal)) {
-      const told = parseJson(data);
-      if (told !== undefined) yield* reply.read(str(rec(told).type) ?? event, rec(told));
-    }
+    yield* readTypedEvents(response, new ResponsesReply(instance), signal);
   }
 
   return {

@@ -2,6 +2,7 @@ import type { StopReason, Usage } from "@velmora/protocol/messages";
 import { isRecord, num, rec, str } from "../loose-values.ts";
 import type { ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { classifyError } from "../provider-errors.ts";
+import { textDelta } from "../text-delta.ts";
 import { newCallId, parseToolInput } from "../tool-calls/tool-arguments.ts";
 
 type Loose = Readonly<Record<string, unknown>>;
@@ -42,13 +43,13 @@ export class ResponsesReply {
         return item.type === "function_call" ? this.#end(item) : [];
       case "response.refusal.delta":
         this.#refused = true;
-        return delta("text", data.delta);
+        return textDelta("text", data.delta);
       case "response.output_text.delta":
-        return delta("text", data.delta);
+        return textDelta("text", data.delta);
       case "response.reasoning_summary_text.delta":
-        return delta("thinking", data.delta);
+        return textDelta("thinking", data.delta);
       case "response.reasoning_summary_part.added":
-        return this.#summaryParts++ > 0 ? delta("thinking", "\n\n") : [];
+        return this.#summaryParts++ > 0 ? textDelta("thinking", "\n\n") : [];
       case "response.completed":
       case "response.incomplete":
         return this.#finish(kind === "response.incomplete", rec(data.response));
@@ -113,10 +114,6 @@ export class ResponsesReply {
       error: classifyError(this.#instance, status, kind, message),
     };
   }
-}
-
-function delta(type: "text" | "thinking", text: unknown): StreamEvent[] {
-  return typeof text === "string" && text ? [{ type, delta: text }] : [];
 }
 
 function usageOf(usage: Loose): Usage {

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { jsonrepair } from "jsonrepair";
+import { messageOf } from "../../message-of.ts";
 
 export function newCallId(): string {
   return `call_${randomUUID().replaceAll("-", "").slice(0, 24)}`;
@@ -28,6 +29,6 @@ function parseRepaired(text: string): LooseJson {
   try {
     return { ok: true, value: JSON.parse(jsonrepair(text)) };
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    return { ok: false, error: messageOf(error) };
   }
 }
