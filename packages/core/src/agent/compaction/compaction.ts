@@ -19,6 +19,7 @@ import {
   requestSize,
 } from "../context/context-size.ts";
 import type { RequestContext } from "../context/request-context.ts";
+import type { RequestFrames } from "../context/request-frame.ts";
 import { capToolResults, tailStart } from "../context/shrink-history.ts";
 import { snapshotFacts } from "../context/snapshot-facts.ts";
 import type { ModelSource, ResolvedModel } from "../ports.ts";
@@ -36,12 +37,7 @@ export interface CompactionDeps extends CarriedStateDeps, WriteSummaryDeps {
   readonly models: Pick<ModelSource, "resolve">;
   /** The ref of the model for sessions that name none. */
   readonly defaultModel: (session: SessionRow) => string | null;
-  readonly requestContext: (
-    session: SessionRow,
-    model: ResolvedModel,
-    signal: AbortSignal,
-    rebuild: boolean,
-  ) => Promise<RequestContext>;
+  readonly requestContext: RequestFrames["requestContext"];
   readonly storedSnapshot: (sessionId: string) => Promise<SystemSnapshot | null>;
   readonly forModel: (request: RequestContext) => Promise<Message[]>;
 

@@ -2,11 +2,11 @@ import type { ContextUsage, RunEvent } from "@velmora/protocol/domain";
 import type { Message } from "@velmora/protocol/messages";
 import { ModelUnavailableError } from "../../providers/model-unavailable.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
-import type { SessionRow } from "../../sessions/session-row.ts";
 import { requireSession } from "../chat/require-session.ts";
 import type { SessionModels } from "../chat/session-models.ts";
 import { roomBudgets } from "../context/context-room.ts";
 import type { RequestContext } from "../context/request-context.ts";
+import type { RequestFrames } from "../context/request-frame.ts";
 import type { ResolvedModel } from "../ports.ts";
 import type { Notices } from "../runs/notices.ts";
 import type { Runs } from "../runs/runs.ts";
@@ -20,12 +20,7 @@ export interface ManualCompactionDeps {
   readonly models: Pick<SessionModels, "modelRef" | "resolveSessionModel">;
   readonly statuses: Pick<SessionStatuses, "set">;
   readonly addContextMessage: Notices["addContextMessage"];
-  readonly requestContext: (
-    session: SessionRow,
-    model: ResolvedModel,
-    signal: AbortSignal,
-    rebuild: boolean,
-  ) => Promise<RequestContext>;
+  readonly requestContext: RequestFrames["requestContext"];
   readonly compactNow: (
     sessionId: string,
     options: {

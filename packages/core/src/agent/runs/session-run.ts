@@ -8,6 +8,7 @@ import type { SessionEvents } from "../chat/events.ts";
 import { requireSession } from "../chat/require-session.ts";
 import type { SessionModels } from "../chat/session-models.ts";
 import type { RequestContext } from "../context/request-context.ts";
+import type { RequestFrames } from "../context/request-frame.ts";
 import { expandSlash } from "../messages/slash-commands.ts";
 import type { CoopTurns, TurnActor } from "../people/coop-turns.ts";
 import type { ChatServiceDeps, ResolvedModel, SessionHooks } from "../ports.ts";
@@ -51,12 +52,7 @@ export interface SessionRunDeps
   readonly goals: GoalChecks;
   readonly clearGoal: (sessionId: string) => Promise<void>;
 
-  readonly requestContext: (
-    session: SessionRow,
-    model: ResolvedModel,
-    signal: AbortSignal,
-    rebuild: boolean,
-  ) => Promise<RequestContext>;
+  readonly requestContext: RequestFrames["requestContext"];
   /** The person's message with a note of what changed since the model's last turn, or null. */
   readonly announce: (session: SessionRow, request: RequestContext) => Promise<Message | null>;
   readonly prepareRequest: (request: RequestContext) => Promise<PreparedRequest>;

@@ -1,7 +1,8 @@
 import { createHash, randomUUID } from "node:crypto";
 import { SERVICES } from "@velmora/protocol/build";
 import { isRecord, parseJson, str } from "../loose-values.ts";
-import { ChatGptSignedOut, type PlanAccess } from "./chatgpt-auth.ts";
+import { sendSignedIn } from "../sign-in/send-signed-in.ts";
+import { type ChatGptCredentials, ChatGptSignedOut, type PlanAccess } from "./chatgpt-auth.ts";
 import { codexClientVersion } from "./codex-client-version.ts";
 
 export const CHATGPT_BASE_URL = SERVICES.chatGpt.api;
@@ -25,10 +26,11 @@ export function codexFetch(
   return async (input, init = {}) => {
     const { pathname } = new URL(input instanceof Request ? input.url : input);
     const request = await rewritten(pathname, init, { inner, parallel });
-    const response = await send(inner, auth, request);
-    if (response.status !== 401) return response;
-    await response.body?.cancel();
-    return send(inner, auth, request, true);
+    return sendSignedIn(auth, ChatGptSignedOut, async (credentials) => {
+      const response = await inner(request.url, signed(request, credentials));
+      auth.observe(response.headers);
+      return response;
+    });
   };
 }
 
@@ -75,33 +77,21 @@ async function rewritten(
   return { url, init: { ...init, body: JSON.stringify(planBody) }, sessionId, headers };
 }
 
-async function send(
-  inner: typeof fetch,
-  auth: PlanAccess,
-  { url, init, sessionId, headers }: PlanRequest,
-  force = false,
-): Promise<Response> {
-  const credentials = await auth.credentials({ force }).catch((error: unknown) => {
-    if (error instanceof ChatGptSignedOut) return error;
-    throw error;
-  });
-  if (credentials instanceof ChatGptSignedOut) {
-    const error = { code: "unauthorized", message: credentials.message };
-    return Response.json({ error }, { status: 401 });
-  }
-  const signed = new Headers(init.headers);
+function signed(
+  { init, sessionId, headers: ofRequest }: PlanRequest,
+  { accessToken, accountId, installationId }: ChatGptCredentials,
+): RequestInit {
+  const headers = new Headers(init.headers);
   const own = {
-    authorization: `Bearer ${credentials.accessToken}`,
-    "chatgpt-account-id": credentials.accountId,
+    authorization: `Bearer ${accessToken}`,
+    "chatgpt-account-id": accountId,
     originator: "velmora",
     "openai-beta": "responses=experimental",
     "session-id": sessionId,
-    "x-codex-installation-id": credentials.installationId,
+    "x-codex-installation-id": installationId,
     "user-agent": "Velmora",
-    ...headers,
+    ...ofRequest,
   };
-  for (const [name, value] of Object.entries(own)) signed.set(name, value);
-  const response = await inner(url, { ...init, headers: Object.fromEntries(signed) });
-  auth.observe(response.headers);
-  return response;
+  for (const [name, value] of Object.entries(own)) headers.set(name, value);
+  return { ...init, headers: Object.fromEntries(headers) };
 }

@@ -1,3 +1,4 @@
+import { sendSignedIn } from "../sign-in/send-signed-in.ts";
 import { type CopilotAccess, CopilotSignedOut } from "./copilot-auth.ts";
 import { COPILOT_BASE_URL, EDITOR_HEADERS } from "./github-sign-in.ts";
 
@@ -14,35 +15,13 @@ const FIXED_HEADERS = {
 export function copilotFetch(inner: typeof fetch, auth: CopilotAccess): typeof fetch {
   return async (input, init = {}) => {
     const url = String(input instanceof Request ? input.url : input);
-    const response = await send(inner, auth, url, init, false);
-    if (response.status !== 401) return response;
-    await response.body?.cancel();
-    return send(inner, auth, url, init, true);
+    return sendSignedIn(auth, CopilotSignedOut, ({ token, baseUrl }) => {
+      const headers = new Headers(init.headers);
+      const own = { ...FIXED_HEADERS, authorization: `Bearer ${token}` };
+      for (const [name, value] of Object.entries(own)) headers.set(name, value);
+      return inner(placed(url, baseUrl), { ...init, headers: Object.fromEntries(headers) });
+    });
   };
-}
-
-async function send(
-  inner: typeof fetch,
-  auth: CopilotAccess,
-  url: string,
-  init: RequestInit,
-  force: boolean,
-): Promise<Response> {
-  const credentials = await auth.credentials({ force }).catch((error: unknown) => {
-    if (error instanceof CopilotSignedOut) return error;
-    throw error;
-  });
-  if (credentials instanceof CopilotSignedOut) {
-    const error = { code: "unauthorized", message: credentials.message };
-    return Response.json({ error }, { status: 401 });
-  }
-  const headers = new Headers(init.headers);
-  const own = { ...FIXED_HEADERS, authorization: `Bearer ${credentials.token}` };
-  for (const [name, value] of Object.entries(own)) headers.set(name, value);
-  return inner(placed(url, credentials.baseUrl), {
-    ...init,
-    headers: Object.fromEntries(headers),
-  });
 }
 
 /** The same path at the account's own address, where the API's version isn't part of it. */
