@@ -20,7 +20,7 @@ export function getAt(document: unknown, path: JsonPath): unknown {
 export function setAt(document: unknown, path: JsonPath, value: unknown): unknown {
   const [step, ...rest] = path;
   if (step === undefined) return value;
-  const container = isContainer(document) ? document : typeof step === "number" ? [] : {};
+  const container = isContainer(document) ? document : containerFor(step);
   const member = setAt(memberAt(container, step), rest, value);
   if (!Array.isArray(container)) return { ...container, [step]: member };
 
@@ -71,6 +71,8 @@ export function deepMerge(base: unknown, over: unknown): unknown {
   }
   return Object.fromEntries(merged);
 }
+
+const containerFor = (step: string | number) => (typeof step === "number" ? [] : {});
 
 function isContainer(value: unknown): value is Record<string, unknown> | unknown[] {
   return typeof value === "object" && value !== null;

@@ -8,6 +8,7 @@ import {
 } from "@velmora/protocol/accounts";
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { z } from "zod";
+import { codeOf } from "../code-of.ts";
 import { hashPassword, PASSWORD_HASH_RE, verifyPassword } from "./password-hash.ts";
 
 export type ScreenLockErrorCode = "invalid_lock" | "not_set" | "rate_limited" | "wrong_secret";
@@ -68,7 +69,7 @@ export class ScreenLock {
       lock = parseLock(readFileSync(this.#path, "utf8"));
     } catch (error) {
       // Any other failure tells nothing about the lock: it must not open the app.
-      if ((error as NodeJS.ErrnoException).code !== "ENOENT") return;
+      if (codeOf(error) !== "ENOENT") return;
     }
     if (!lock) this.#locked = false;
     else if (!this.#lock) this.#locked = true;

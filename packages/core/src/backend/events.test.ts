@@ -66,7 +66,13 @@ test("a device that comes or goes changes what its person alone can use", async 
   wireEvents({
     ...services,
     deviceHomes: { forget: (id) => forgotten.push(id) },
-    deviceLinks: { ...services.deviceLinks, onDevicesChanged: (tell) => tell(userId) },
+    deviceLinks: {
+      ...services.deviceLinks,
+      onDevicesChanged: (tell) => {
+        tell(userId);
+        return () => {};
+      },
+    },
   });
   await new Promise(setImmediate);
   expect(events.map(({ name }) => name)).toEqual([

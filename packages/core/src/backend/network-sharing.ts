@@ -4,6 +4,7 @@ import { type NetworkShare, type NetworkShareChange, SharePort } from "@velmora/
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { z } from "zod";
+import { messageOf } from "../message-of.ts";
 import { ShareError } from "../network/share-error.ts";
 import type { NetworkServer } from "./areas/sharing.ts";
 import { type BackendPlatform, isLocal } from "./backend-platform.ts";
@@ -113,9 +114,9 @@ export class NetworkSharing {
       });
     } catch (error) {
       platform.logger.error("Sharing on the network failed", error);
-      const { message } = error as Error;
+      const reason = messageOf(error);
       this.#error =
-        error instanceof ShareError ? message : `Velmora couldn’t share on the network: ${message}`;
+        error instanceof ShareError ? reason : `Velmora couldn’t share on the network: ${reason}`;
     }
   }
 

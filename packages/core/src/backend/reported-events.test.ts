@@ -26,17 +26,25 @@ async function start() {
   return { services, person, userId, heard };
 }
 
+/** Tells whoever listens at once. */
+const tells =
+  <Told extends unknown[]>(...told: Told) =>
+  (listener: (...told: Told) => void) => {
+    listener(...told);
+    return () => {};
+  };
+
 test("what one person or window has to know reaches nobody else", async () => {
   const { services, person, userId, heard } = await start();
   const forgotten: unknown[] = [];
   folders.wire?.({
     ...services,
     deviceHomes: { forget: (...home) => forgotten.push(home) },
-    deviceLinks: { ...services.deviceLinks, onHomeChanged: (tell) => tell(userId, "laptop") },
+    deviceLinks: { ...services.deviceLinks, onHomeChanged: tells(userId, "laptop") },
     terminals: {
       ...services.terminals,
-      onData: (tell) => tell(person.connection, "t1", "$ "),
-      onExit: (tell) => tell(person.connection, "t1", null),
+      onData: tells(person.connection, "t1", "$ "),
+      onExit: tells(person.connection, "t1", null),
     },
   });
   expect(forgotten).toEqual([[userId, "laptop"]]);
@@ -58,10 +66,10 @@ test("admins hear more of what models are used for dictation and decisions", asy
   const installing = { installing: true, version: "2.0.0" };
   assistants.wire?.({
     ...services,
-    dictation: { ...dictation, status, onChange: (tell) => tell() },
-    decisions: { ...decisions, status: async (admin) => status(admin), onChange: (tell) => tell() },
-    memory: { ...memory, onChange: (tell) => tell(userId) },
-    updates: { ...updates, onUpdating: (tell) => tell(installing) },
+    dictation: { ...dictation, status, onChange: tells() },
+    decisions: { ...decisions, status: async (admin) => status(admin), onChange: tells() },
+    memory: { ...memory, onChange: tells(userId) },
+    updates: { ...updates, onUpdating: tells(installing) },
   });
   await new Promise(setImmediate);
   const all = (admin: boolean) => [
@@ -87,11 +95,11 @@ test("people see of a shared connector what they may use, and then their own", a
   const own: McpServerStatus = { name: "mine", type: "http", state: "ready", tools: [] };
   connectors.wire?.({
     ...services,
-    connectors: { ...services.connectors, current: () => [shared], onStatus: (tell) => tell() },
+    connectors: { ...services.connectors, current: () => [shared], onStatus: tells() },
     personalConnectors: {
       ...services.personalConnectors,
       current: (id) => (id === userId ? [own] : []),
-      onStatus: (tell) => tell(userId),
+      onStatus: tells(userId),
     },
   });
   const { error: _, ...offered } = { ...shared, tools: [tool("read", true)] };
@@ -117,7 +125,7 @@ test("model lists arrive in the order of their changes, with each person's own m
       ...services.media,
       listModels: async () => [model("paint"), model("secret", true)],
       personalModels: () => [],
-      onModels: (tell: () => void) => tell(),
+      onModels: tells(),
     },
   };
   const modelBroadcasts = new ModelBroadcasts(withMedia);

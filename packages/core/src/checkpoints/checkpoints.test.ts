@@ -42,7 +42,7 @@ beforeEach(async () => {
   database = openDatabase(":memory:");
   repo = new SessionRepo(database, () => now);
   const blobs = new BlobStore(database, join(home, "blobs"), () => now);
-  checkpoints = new Checkpoints({ db: database, blobs, repo, now: () => now });
+  checkpoints = new Checkpoints({ database, blobs, repo, now: () => now });
   session = (await repo.create({ mode: "code" })).id;
 });
 

@@ -16,7 +16,7 @@ export interface CheckpointFolder {
 }
 
 export interface CheckpointsDeps {
-  readonly db: Database;
+  readonly database: Database;
   readonly blobs: Pick<BlobStore, "put" | "read" | "readText">;
   readonly repo: Pick<SessionRepo, "getRow" | "branch" | "currentTurn">;
   readonly now?: () => number;
@@ -67,12 +67,12 @@ export class Checkpoints {
    * later rewind would lose what it holds now.
    */
   async capture(folder: CheckpointFolder, sessionId: string, named: string): Promise<void> {
-    const { db, repo } = this.#deps;
+    const { database, repo } = this.#deps;
     const root = await this.root(sessionId);
     const turn = await repo.currentTurn(root);
     if (turn === null) return;
     const path = pathOps(flavorOfSep(folder.pathSep)).absolute(named, folder.root);
-    const known = db.get(
+    const known = database.get(
       "SELECT 1 FROM checkpoints WHERE session_id = ? AND message_id = ? AND path = ?",
       root,
       turn,
@@ -82,7 +82,7 @@ export class Checkpoints {
 
     const before = await this.#keepContent(folder, path);
     if (before === undefined) return;
-    db.run(
+    database.run(
       `INSERT INTO checkpoints
         (id, session_id, message_id, path, workspace_id, before_blob, created_at)
         VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`,
@@ -111,7 +111,7 @@ export class Checkpoints {
     const turns = messages
       .slice(start)
       .filter(({ role, kind }) => role === "user" && kind === "normal");
-    const changes = this.#deps.db.all<Checkpoint>(
+    const changes = this.#deps.database.all<Checkpoint>(
       `SELECT ${columns} FROM checkpoints
         WHERE session_id = ? AND message_id IN (SELECT value FROM json_each(?))
         ORDER BY created_at DESC, rowid DESC`,
@@ -156,7 +156,7 @@ export class Checkpoints {
 
   async prune(days: number): Promise<void> {
     const oldest = this.#now() - days * DAY_MS;
-    this.#deps.db.run("DELETE FROM checkpoints WHERE created_at < ?", oldest);
+    this.#deps.database.run("DELETE FROM checkpoints WHERE created_at < ?", oldest);
   }
 
   /** The conversation that a sub-agent or side chat belongs to: its changes count there. */
@@ -199,7 +199,7 @@ export class Checkpoints {
   }
 
   #ofSession(sessionId: string): Checkpoint[] {
-    return this.#deps.db.all(
+    return this.#deps.database.all(
       `SELECT ${columns} FROM checkpoints WHERE session_id = ? ORDER BY created_at, rowid`,
       sessionId,
     );

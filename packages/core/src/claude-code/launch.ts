@@ -54,7 +54,8 @@ export function runArguments({ model, effort }: Launch, options: RunOptions): st
     "--disable-slash-commands",
     ...(effort ? ["--effort", effort] : []),
     ...(toolsUrl ? ["--mcp-config", config, "--allowedTools", `mcp__${MCP_SERVER}`] : []),
-    ...(ephemeral ? ["--no-session-persistence"] : resume ? ["--resume", resume] : []),
+    ...(ephemeral ? ["--no-session-persistence"] : []),
+    ...(resume && !ephemeral ? ["--resume", resume] : []),
   ];
 }
 

@@ -11,6 +11,7 @@ import {
   writeFile,
 } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { codeOf } from "../code-of.ts";
 import { watchFiles } from "./watch-files.ts";
 
 export interface FolderEntry {
@@ -67,7 +68,7 @@ async function unlessMissing<Found, Else>(
   try {
     return await found;
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return otherwise;
+    if (codeOf(error) === "ENOENT") return otherwise;
     throw error;
   }
 }

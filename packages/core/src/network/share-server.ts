@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import { codeOf } from "../code-of.ts";
 import { sendText } from "./answers.ts";
 import { ShareError } from "./share-error.ts";
 import type { ShareListener } from "./share-listener.ts";
@@ -83,8 +84,7 @@ async function listen(server: Server, port: number): Promise<void> {
   try {
     await once(server.listen({ port, host: "::" }), "listening");
   } catch (error) {
-    const { code = "" } = error as NodeJS.ErrnoException;
-    if (!["EAFNOSUPPORT", "EADDRNOTAVAIL"].includes(code)) throw error;
+    if (!["EAFNOSUPPORT", "EADDRNOTAVAIL"].includes(codeOf(error) ?? "")) throw error;
     await once(server.listen({ port, host: "0.0.0.0" }), "listening");
   }
 }

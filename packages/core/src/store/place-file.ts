@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { rename, rm } from "node:fs/promises";
 import { setTimeout as sleep } from "node:timers/promises";
+import { codeOf } from "../code-of.ts";
 
 const RETRIES = 8;
 const RETRY_STEP_MS = 15;
@@ -27,7 +28,7 @@ export async function placeFile(
       return await deps.rename(temporary, final);
     } catch (error) {
       const placed = existsSync(final);
-      const race = races.has((error as NodeJS.ErrnoException).code ?? "");
+      const race = races.has(codeOf(error) ?? "");
       if (placed || !race || attempt === RETRIES) {
         await rm(temporary, { force: true });
         if (placed) return;

@@ -23,13 +23,13 @@ export interface Decisions extends DecisionService {
   /** What it builds on changed: its own settings, or a provider. */
   changed(): void;
   /** What it offers has changed. */
-  onChange(listener: () => void): void;
+  onChange(listener: () => void): () => void;
   status(admin: boolean): Promise<DecisionStatus>;
 }
 
 export interface Dictation {
   /** The model that comes with Velmora is being installed, is ready or failed. */
-  onChange(listener: () => void): void;
+  onChange(listener: () => void): () => void;
   status(admin: boolean): DictationStatus;
   connectionClosed(connection: Connection): void;
   dispose(): void;
@@ -48,7 +48,7 @@ export interface Memory {
   turnEnded(session: SessionRow): void;
   /** The person has begun a conversation. */
   sessionStarted(userId: string): void;
-  onChange(listener: (userId: string) => void): void;
+  onChange(listener: (userId: string) => void): () => void;
   dispose(): void;
 }
 
@@ -75,7 +75,7 @@ const NO_MEMORY: MemoryAccess = {
 export interface Updates {
   settingsChanged(): void;
   /** An installation has begun, or isn't coming after all. */
-  onUpdating(listener: (event: EventPayload<AppContract, "server.updating">) => void): void;
+  onUpdating(listener: (event: EventPayload<AppContract, "server.updating">) => void): () => void;
   stop(): void;
 }
 
@@ -86,7 +86,7 @@ export const assistants: Area = {
   build: (): AssistantServices => ({
     decisions: {
       changed: () => {},
-      onChange: () => {},
+      onChange: () => () => {},
       status: async () => TURNED_OFF,
       ready: () => false,
       ask: async () => null,
@@ -95,7 +95,7 @@ export const assistants: Area = {
       },
     },
     dictation: {
-      onChange: () => {},
+      onChange: () => () => {},
       status: () => TURNED_OFF,
       connectionClosed: () => {},
       dispose: () => {},
@@ -106,7 +106,7 @@ export const assistants: Area = {
       tools: async () => [],
       turnEnded: () => {},
       sessionStarted: () => {},
-      onChange: () => {},
+      onChange: () => () => {},
       dispose: () => {},
     },
     search: {
@@ -114,7 +114,7 @@ export const assistants: Area = {
         throw new Error("This Velmora can’t search the web.");
       },
     },
-    updates: { settingsChanged: () => {}, onUpdating: () => {}, stop: () => {} },
+    updates: { settingsChanged: () => {}, onUpdating: () => () => {}, stop: () => {} },
   }),
 };
 

@@ -17,7 +17,7 @@ export interface Connectors {
   status(): McpServerStatus[];
   /** The same, as they are. */
   current(): McpServerStatus[];
-  onStatus(listener: () => void): void;
+  onStatus(listener: () => void): () => void;
   /** Follows what the settings say now. */
   sync(): void;
   /** Connects it now; null when there is no such connector. */
@@ -41,7 +41,7 @@ export interface PersonalConnectors {
   status(userId: string): McpServerStatus[];
   /** The same, as they are. */
   current(userId: string): McpServerStatus[];
-  onStatus(listener: (userId: string) => void): void;
+  onStatus(listener: (userId: string) => void): () => void;
   /** Whether a browser that came back from a sign-in belongs to one of them. */
   owns(params: URLSearchParams): boolean;
   finishSignIn(params: URLSearchParams, userId: string | null): Promise<string | null>;
@@ -62,7 +62,7 @@ export const connectors: Area = {
     connectors: {
       status: () => [],
       current: () => [],
-      onStatus: () => {},
+      onStatus: () => () => {},
       finishSignIn: async () => EXPIRED,
       sync: () => {},
       test: async () => null,
@@ -74,7 +74,7 @@ export const connectors: Area = {
     personalConnectors: {
       status: () => [],
       current: () => [],
-      onStatus: () => {},
+      onStatus: () => () => {},
       owns: () => false,
       finishSignIn: async () => EXPIRED,
       save: noConnectors,

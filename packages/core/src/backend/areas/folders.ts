@@ -28,9 +28,9 @@ export interface FolderServices {
 /** The computers that people's desktop apps lend to a server. */
 export interface DeviceLinks {
   /** Calls back with the account whose devices came, went or changed what they lend. */
-  onDevicesChanged(listener: (userId: string) => void): void;
+  onDevicesChanged(listener: (userId: string) => void): () => void;
   /** What a device's home folder holds for agents has changed. */
-  onHomeChanged(listener: (userId: string, deviceId: string) => void): void;
+  onHomeChanged(listener: (userId: string, deviceId: string) => void): () => void;
   /** Takes a device's connection, in place of an older one. */
   attach(
     userId: string,
@@ -122,8 +122,10 @@ export interface DeviceHomes {
 }
 
 export interface Terminals {
-  onData(listener: (owner: Connection, terminalId: string, data: string) => void): void;
-  onExit(listener: (owner: Connection, terminalId: string, code: number | null) => void): void;
+  onData(listener: (owner: Connection, terminalId: string, data: string) => void): () => void;
+  onExit(
+    listener: (owner: Connection, terminalId: string, code: number | null) => void,
+  ): () => void;
   /** The connection has closed: nobody sees its terminals any more. */
   detach(connection: Connection): void;
   close(): Promise<void>;
@@ -136,8 +138,8 @@ export const folders: Area = {
     deviceHomes: { forget: () => {} },
     sshPrompts: new SshPrompts(services),
     deviceLinks: {
-      onDevicesChanged: () => {},
-      onHomeChanged: () => {},
+      onDevicesChanged: () => () => {},
+      onHomeChanged: () => () => {},
       attach: (_userId, _deviceId, socket) => {
         socket.close();
         return { receive: () => {}, closed: () => {} };
@@ -181,8 +183,8 @@ export const folders: Area = {
       changesSince: noFolder,
     },
     terminals: {
-      onData: () => {},
-      onExit: () => {},
+      onData: () => () => {},
+      onExit: () => () => {},
       detach: () => {},
       close: async () => {},
     },

@@ -39,9 +39,9 @@ interface CheckedProvider {
 /** The services that make pictures, clips and sounds: the system's, and those on people's computers. */
 export interface MediaProviders {
   statusList(): ProviderStatus[];
-  onStatus(listener: (statuses: ProviderStatus[]) => void): void;
-  onModels(listener: () => void): void;
-  onPersonalModels(listener: (userId: string) => void): void;
+  onStatus(listener: (statuses: ProviderStatus[]) => void): () => void;
+  onModels(listener: () => void): () => void;
+  onPersonalModels(listener: (userId: string) => void): () => void;
   syncWithSettings(): Promise<void>;
   detect(): Promise<DetectedImageServer[]>;
   test(draft: ImageProviderDraft): Promise<CheckedProvider>;
@@ -117,9 +117,9 @@ export const media: Area = {
   build: (): MediaServices => ({
     media: {
       statusList: () => [],
-      onStatus: () => {},
-      onModels: () => {},
-      onPersonalModels: () => {},
+      onStatus: () => () => {},
+      onModels: () => () => {},
+      onPersonalModels: () => () => {},
       syncWithSettings: async () => {},
       detect: async () => [],
       test: unavailable,

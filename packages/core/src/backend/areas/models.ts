@@ -34,7 +34,7 @@ function build(services: Services): ModelServices {
   const idleMs = Number(env.VELMORA_MODEL_IDLE_TIMEOUT_MS) || 0;
   const personalProviders = new PersonalProviderRepo(database);
   const providers = new ProviderRegistry({
-    db: database,
+    database,
     settings,
     secrets,
     env,

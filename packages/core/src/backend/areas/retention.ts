@@ -17,7 +17,7 @@ export const retention: Area = { build, handlers: [checkpointHandlers, privacyHa
 function build(services: Services): RetentionServices {
   const { database, blobs, sessions } = services;
   return {
-    checkpoints: new Checkpoints({ db: database, blobs, repo: sessions }),
+    checkpoints: new Checkpoints({ database, blobs, repo: sessions }),
     dailyCleanup: new DailyCleanup(services),
     temporaryChats: new TemporaryChats(services),
   };

@@ -41,7 +41,7 @@ import { SharedModels } from "./shared-models.ts";
 import { PROBE_TIMEOUT_MS, probeToolCalling, type ToolProbe } from "./tool-probe.ts";
 
 export interface ProviderRegistryDeps {
-  readonly db: Database;
+  readonly database: Database;
   readonly settings: Pick<SettingsService, "effective" | "set">;
   readonly secrets: Pick<SecretStore, "forSettings" | "forUser" | "has" | "set" | "delete">;
   readonly env: Readonly<Record<string, string | undefined>>;
@@ -77,7 +77,7 @@ export class ProviderRegistry implements ModelSource {
   readonly #personalListeners = new Listeners<string>();
 
   constructor(deps: ProviderRegistryDeps) {
-    const { db, settings, secrets, env, createAdapter, adapterDeps, personal } = deps;
+    const { database, settings, secrets, env, createAdapter, adapterDeps, personal } = deps;
     const clock = deps.clock ?? systemClock;
     this.#deps = deps;
     this.#clock = clock;
@@ -87,7 +87,7 @@ export class ProviderRegistry implements ModelSource {
       scheduler: this.scheduler,
       resolvers: { secret: (id) => secrets.forSettings(id), env: (name) => env[name] },
     });
-    this.#cache = new ModelCache(db, clock.now);
+    this.#cache = new ModelCache(database, clock.now);
     const isPersonal = (id: string) => personal?.repo.get(id) !== undefined;
     const isConfigured = (id: string) => this.#configured(id) !== undefined;
     this.#health = new ProviderHealth({

@@ -42,7 +42,7 @@ export async function trialRegistry(
   });
   const clock = new ScriptedClock();
   const registry = new ProviderRegistry({
-    db: database,
+    database,
     settings,
     secrets,
     env: {},
