@@ -8,6 +8,7 @@ import {
   type AuditPage,
   RETENTION_DAYS,
 } from "@velmora/protocol/audit";
+import { DAY_MS } from "../durations.ts";
 import type { Database, SqlValue } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
 import { type Fields, RecordTable } from "../store/record-table.ts";
@@ -30,7 +31,6 @@ export const AUDIT_MAX_ROWS = 500_000;
 const PAGE = { default: 50, max: 200 } as const;
 const DELETED_AT_ONCE = 500;
 const ERROR_INTERVAL_MS = 60_000;
-const DAY_MS = 86_400_000;
 
 const fields: Fields<AuditEvent> = {
   id: "value",

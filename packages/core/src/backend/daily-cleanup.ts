@@ -1,11 +1,11 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { DAY_MS } from "../durations.ts";
 import { conversationIds } from "../privacy/conversations.ts";
 import { collectUnusedBlobs } from "../privacy/unused-blobs.ts";
 import type { Services } from "./services.ts";
 import { removeConversations } from "./sessions/remove-conversations.ts";
 
-const DAY_MS = 24 * 60 * 60_000;
 /** The start has better things to do. */
 const AFTER_START_MS = 5 * 60_000;
 

@@ -1,5 +1,6 @@
 import { isRecord, RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { RunnerErrorCode } from "@velmora/protocol/runner";
+import { DAY_MS } from "../durations.ts";
 import { flavorOfSep, pathOps } from "../fs/path-ops.ts";
 import type { SessionRepo } from "../sessions/session-repo.ts";
 import type { BlobStore } from "../store/blob-store.ts";
@@ -44,7 +45,6 @@ interface Checkpoint {
 }
 
 const LARGEST_FILE = 16 * 1024 * 1024;
-const DAY_MS = 24 * 60 * 60_000;
 
 const columns =
   "message_id AS messageId, workspace_id AS workspaceId, path, before_blob AS beforeBlob";

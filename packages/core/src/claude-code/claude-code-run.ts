@@ -27,7 +27,7 @@ export const IDLE_MS = 3 * 60 * 1000;
  * How long a run waits for the results of its calls: longer than a person takes to agree to one, but
  * the message may have been edited or the conversation deleted, and then they never come.
  */
-export const AWAITING_MS = 6 * 60 * 60 * 1000;
+const AWAITING_MS = 6 * 60 * 60 * 1000;
 
 export interface RunHost {
   /** The person's folder. */

@@ -1,8 +1,7 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { DAY_MS } from "../durations.ts";
 import { withDescendants } from "../sessions/with-descendants.ts";
 import type { Database } from "../store/database.ts";
-
-const DAY_MS = 24 * 60 * 60_000;
 
 /** The person's conversations; with `days`, those that nobody used or pinned for longer than that. */
 export function conversationIds(

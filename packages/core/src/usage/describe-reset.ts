@@ -1,4 +1,4 @@
-import { DAY_MS } from "./usage-counter.ts";
+import { DAY_MS } from "../durations.ts";
 
 /** When a limit lets requests through again: "at 14:05 UTC (in 35 minutes)". */
 export function describeReset(at: number | null, now: number): string {

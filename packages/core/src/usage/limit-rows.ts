@@ -7,14 +7,8 @@ import {
   type LimitStatusRow,
   type LimitsSettings,
 } from "@velmora/protocol/limits";
-import {
-  DAY_MS,
-  type DayUsage,
-  dayStart,
-  HOUR_MS,
-  type UsageCounter,
-  WINDOW_DAYS,
-} from "./usage-counter.ts";
+import { DAY_MS, HOUR_MS } from "../durations.ts";
+import { type DayUsage, dayStart, type UsageCounter, WINDOW_DAYS } from "./usage-counter.ts";
 
 /** Where a person stands against each limit that applies to them. */
 export function limitRows(

@@ -1,4 +1,4 @@
-import { DAY_MS } from "./usage-counter.ts";
+import { DAY_MS } from "../durations.ts";
 
 /**
  * A person's own calendar days. Their clock is told by its offset, the minutes to add to local time

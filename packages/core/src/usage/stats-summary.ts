@@ -1,8 +1,8 @@
 import type { Mode } from "@velmora/protocol/settings";
 import type { StatsSummary } from "@velmora/protocol/usage";
+import { DAY_MS, HOUR_MS } from "../durations.ts";
 import type { Database } from "../store/database.ts";
 import { localDay, offsetMs, since } from "./local-days.ts";
-import { DAY_MS, HOUR_MS } from "./usage-counter.ts";
 
 export interface StatsSummaryOptions {
   readonly userId: string;

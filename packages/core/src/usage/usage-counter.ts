@@ -1,7 +1,6 @@
+import { DAY_MS, HOUR_MS } from "../durations.ts";
 import type { Database } from "../store/database.ts";
 
-export const HOUR_MS = 3_600_000;
-export const DAY_MS = 86_400_000;
 export const WINDOW_DAYS = 30;
 
 export interface FinishedRequest {

@@ -1,8 +1,8 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { UsageRow } from "@velmora/protocol/usage";
+import { DAY_MS } from "../durations.ts";
 import type { Database } from "../store/database.ts";
 import { offsetMs, since } from "./local-days.ts";
-import { DAY_MS } from "./usage-counter.ts";
 
 export interface UsageSummaryOptions {
   /** Null for everyone. */

@@ -109,7 +109,7 @@ export function safeName(given: string): string {
 }
 
 /** "report.pdf", "report (2).pdf", … */
-export function numberedName(name: string, number: number): string {
+function numberedName(name: string, number: number): string {
   if (number === 1) return name;
   const dot = name.lastIndexOf(".");
   const end = dot > 0 ? dot : name.length;

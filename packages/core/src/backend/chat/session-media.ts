@@ -24,7 +24,7 @@ export const mediaTool = ({ available, generate }: MediaMaker): MediaTool => ({
   generate,
 });
 
-export function mediaSession({ userId, mode, temporary, overrides }: SessionRow): MediaSession {
+function mediaSession({ userId, mode, temporary, overrides }: SessionRow): MediaSession {
   const { imageModel } = overrides;
   return {
     userId,
