@@ -21,3 +21,10 @@ export function newMessage(
     ...given,
   };
 }
+
+/** A question to a model outside of any conversation. */
+export const loneQuestion = (text: string): Message => ({
+  ...newMessage("", { role: "user", parts: [{ type: "text", text }] }),
+  parentId: null,
+  createdAt: 0,
+});

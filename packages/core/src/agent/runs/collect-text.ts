@@ -1,8 +1,8 @@
 import { nativeEfforts } from "@velmora/protocol/effort";
-import type { Message, Usage } from "@velmora/protocol/messages";
+import type { Usage } from "@velmora/protocol/messages";
 import type { Effort } from "@velmora/protocol/models";
 import type { QueueOptions, SystemBlock } from "../../providers/model-adapter.ts";
-import { newMessage } from "../../sessions/new-message.ts";
+import { loneQuestion } from "../../sessions/new-message.ts";
 import type { ResolvedModel } from "../ports.ts";
 
 /** A question to a model beside the conversations. */
@@ -22,7 +22,7 @@ export async function collectText(model: ResolvedModel, request: HelperRequest):
   const events = adapter.stream({
     model: info.modelId,
     system,
-    messages: [question(user)],
+    messages: [loneQuestion(user)],
     maxOutputTokens,
     effort: helperEffort(model),
     contextLength: info.contextLength,
@@ -44,9 +44,3 @@ export function helperEffort({ adapter, info }: ResolvedModel): Effort | null {
   if (info.capabilities.reasoning !== "effort" || adapter.type === "anthropic") return null;
   return nativeEfforts(info)[0] ?? null;
 }
-
-const question = (text: string): Message => ({
-  ...newMessage("", { role: "user", parts: [{ type: "text", text }] }),
-  parentId: null,
-  createdAt: 0,
-});

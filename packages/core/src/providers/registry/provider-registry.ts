@@ -180,7 +180,7 @@ export class ProviderRegistry implements ModelSource {
     // Never through prompted tools: a call that was read out of the text would count as the model's.
     const { adapter, info } = await this.#resolve(ref, userId);
     const signal = this.#clock.timeout(PROBE_TIMEOUT_MS);
-    const probe = await probeToolCalling(adapter, info, signal, this.#clock.now());
+    const probe = await probeToolCalling(adapter, info, signal);
     const toolCalling = probe.native ? "native" : "prompted";
     if (info.personal && userId !== null) {
       this.#personal?.setToolCalling(userId, ref, toolCalling);

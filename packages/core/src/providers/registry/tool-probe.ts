@@ -1,5 +1,5 @@
 import type { ModelInfo } from "@velmora/protocol/models";
-import { newMessage } from "../../sessions/new-message.ts";
+import { loneQuestion } from "../../sessions/new-message.ts";
 import { isRecord } from "../loose-values.ts";
 import type { ModelAdapter } from "../model-adapter.ts";
 
@@ -28,15 +28,13 @@ export async function probeToolCalling(
   adapter: ModelAdapter,
   { modelId, contextLength }: ModelInfo,
   signal: AbortSignal,
-  now: number,
 ): Promise<ToolProbe> {
   let native = false;
   let failure: string | undefined;
-  const question = newMessage("probe", { role: "user", parts: [{ type: "text", text: QUESTION }] });
   const reply = adapter.stream({
     model: modelId,
     system: [{ text: "You are testing tool calling. Always call the provided tool." }],
-    messages: [{ ...question, parentId: null, createdAt: now }],
+    messages: [loneQuestion(QUESTION)],
     tools: [weather],
     maxOutputTokens: 512,
     effort: null,

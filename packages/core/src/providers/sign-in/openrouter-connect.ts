@@ -20,7 +20,6 @@ const NOT_YOU =
 export interface OpenRouterConnectDeps {
   readonly fetch: typeof fetch;
   readonly surface: "desktop" | "web";
-  /** Saves a provider with its key. */
   readonly save: (draft: ProviderDraft) => Promise<ProviderConfig>;
   readonly clock?: Pick<Clock, "now" | "sleep">;
 }
