@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
+import { trialFolder } from "../trial-folder.ts";
 import { ScreenLock } from "./screen-lock.ts";
 
 const SECOND = 1_000;
@@ -13,12 +13,11 @@ let now: number;
 let lock: ScreenLock;
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "screen-lock-"));
+  folder = trialFolder();
   path = join(folder, "screen-lock.json");
   now = 1_000_000;
   lock = start();
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 /** A start of the backend. */
 function start(): ScreenLock {

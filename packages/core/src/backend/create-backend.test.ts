@@ -1,15 +1,14 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { contract } from "@velmora/protocol/rpc/contract";
 import { checkedClient } from "@velmora/testkit/checked-client";
 import { transportPair } from "@velmora/testkit/transport-pair";
 import { expect, onTestFinished, test } from "vitest";
+import { trialFolder } from "../trial-folder.ts";
 import type { BackendPlatform } from "./backend-platform.ts";
 import { createBackend } from "./create-backend.ts";
 
 async function startBackend(platform: Partial<BackendPlatform> = {}) {
-  const folder = await mkdtemp(join(tmpdir(), "velmora-"));
+  const folder = trialFolder();
   const backend = await createBackend({
     surface: "desktop",
     configDir: folder,
@@ -19,10 +18,7 @@ async function startBackend(platform: Partial<BackendPlatform> = {}) {
     logger: { info: () => {}, error: (message, error) => console.error(message, error) },
     ...platform,
   });
-  onTestFinished(async () => {
-    await backend.dispose();
-    await rm(folder, { recursive: true });
-  });
+  onTestFinished(() => backend.dispose());
   return backend;
 }
 

@@ -1,13 +1,11 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { SERVICES } from "@velmora/protocol/build";
 import { installScriptedCli } from "@velmora/testkit/coding-cli/scripted-cli";
-import { startModelServer } from "@velmora/testkit/model-server/model-server";
 import { quietSideRequests } from "@velmora/testkit/model-server/script";
 import type { ServiceName } from "@velmora/testkit/model-server/services";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { outline } from "../agent/turn/scripted-turn.ts";
+import { trialServer } from "../providers/trial-server.ts";
+import { trialFolder } from "../trial-folder.ts";
 import { trialBackend } from "./handlers/trial-backend.ts";
 
 // A program that has to start first takes its time while the whole suite runs.
@@ -43,7 +41,7 @@ const services: [type: string, model: string, config: Config][] = [
 test.each(services)(
   "a provider of type %s holds a conversation with calls",
   async (type, model, config) => {
-    const server = await startModelServer({
+    const server = await trialServer({
       models: [{ id: model, context: 128_000, thinking: ["low", "high"] }],
       rules: [
         ...quietSideRequests,
@@ -55,11 +53,7 @@ test.each(services)(
         { reply: [{ text: "I can't." }] },
       ],
     });
-    const folder = mkdtempSync(join(tmpdir(), "cli-"));
-    onTestFinished(async () => {
-      await server.close();
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
-    });
+    const folder = trialFolder();
     const cli = await installScriptedCli(server, folder);
     const { services, person, errors } = await trialBackend({
       fetch: server.fetch,

@@ -1,10 +1,9 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installScriptedCli, type ScriptedCli } from "@velmora/testkit/coding-cli/scripted-cli";
 import type { ModelServer } from "@velmora/testkit/model-server/model-server";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { trialServer } from "../providers/trial-server.ts";
+import { trialFolder } from "../trial-folder.ts";
 import {
   ClaudeCodeAuth,
   type ClaudeCodeAuthDeps,
@@ -21,12 +20,11 @@ let server: ModelServer;
 let cli: ScriptedCli;
 let now: number;
 beforeEach(async () => {
-  dir = mkdtempSync(join(tmpdir(), "claude-auth-"));
+  dir = trialFolder();
   server = await trialServer();
   cli = await installScriptedCli(server, dir, { signedIn: false });
   now = 0;
 });
-afterEach(() => rmSync(dir, { recursive: true }));
 
 const auth = (deps: Partial<ClaudeCodeAuthDeps> = {}) =>
   new ClaudeCodeAuth({

@@ -1,26 +1,17 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { startModelServer } from "@velmora/testkit/model-server/model-server";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
+import { trialFolder } from "../trial-folder.ts";
 import { ClaudeCodeBinary } from "./claude-code-binary.ts";
 import { platformPackage } from "./platform-package.ts";
 
 let root: string;
 let dir: string;
 beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), "claude-binary-"));
+  root = trialFolder();
   dir = join(root, "bin");
 });
-afterEach(() => rmSync(root, { recursive: true }));
 
 const name = "@anthropic-ai/claude-code-linux-arm64-musl";
 const computer = { platform: "linux", arch: "arm64", musl: true };

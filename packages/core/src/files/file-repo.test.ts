@@ -1,10 +1,8 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import { BlobStore } from "../store/blob-store.ts";
 import type { Database } from "../store/database.ts";
 import { openDatabase } from "../store/open-database.ts";
+import { trialFolder } from "../trial-folder.ts";
 import { canExtractText, extractText } from "./extract-text.ts";
 import { FileRepo } from "./file-repo.ts";
 
@@ -13,13 +11,12 @@ let database: Database;
 let blobs: BlobStore;
 let files: FileRepo;
 beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), "velmora-files-"));
+  root = trialFolder();
   database = openDatabase(":memory:");
   blobs = new BlobStore(database, root);
   files = new FileRepo(database, blobs);
   database.exec("INSERT INTO projects (id, name, created_at, updated_at) VALUES ('p', 'P', 1, 1)");
 });
-afterEach(() => rmSync(root, { recursive: true }));
 
 const upload = (content: string | Uint8Array, mime: string, name = "a") =>
   files.upload({ bytes: Buffer.from(content), name, mime, kind: "upload" });

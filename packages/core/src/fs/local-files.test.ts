@@ -2,7 +2,6 @@ import {
   chmodSync,
   lstatSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
   rmSync,
@@ -10,18 +9,15 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { trialFolder } from "../trial-folder.ts";
 import { NodeWorkspaceFs } from "./local-files.ts";
 
 const files = new NodeWorkspaceFs();
 let folder = "";
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "local-files-"));
-});
-afterEach(() => {
-  rmSync(folder, { recursive: true });
+  folder = trialFolder();
 });
 
 test("reading and listing take a missing path calmly, and nothing else", async () => {

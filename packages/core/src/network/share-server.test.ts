@@ -1,13 +1,13 @@
 import { once } from "node:events";
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdir, rm, writeFile } from "node:fs/promises";
 import { connect } from "node:net";
-import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { text } from "node:stream/consumers";
 import type { MessageTransport } from "@velmora/protocol/rpc/jsonrpc";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import WebSocket from "ws";
 import { AccountError } from "../accounts/account-error.ts";
+import { trialFolder } from "../trial-folder.ts";
 import type { ShareListener, SocketSender } from "./share-listener.ts";
 import { type ShareOptions, startShareServer } from "./share-server.ts";
 
@@ -170,8 +170,7 @@ test("files are for people who signed in, whole or in part", async () => {
 });
 
 test("the web app's pages and files are served, and nothing beside them", async () => {
-  const folder = await mkdtemp(join(tmpdir(), "velmora-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  const folder = trialFolder();
   const uiDir = join(folder, "ui");
   const files = {
     "ui/index.html": "the index",

@@ -1,10 +1,8 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { rmSync } from "node:fs";
 import { buffer } from "node:stream/consumers";
 import type { Message, Part } from "@velmora/protocol/messages";
 import { readZip } from "@velmora/testkit/read-zip";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { ArtifactRepo } from "../artifacts/artifact-repo.ts";
 import { FileRepo } from "../files/file-repo.ts";
 import { SessionRepo } from "../sessions/session-repo.ts";
@@ -12,6 +10,7 @@ import { BlobStore } from "../store/blob-store.ts";
 import type { Database } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
 import { openDatabase } from "../store/open-database.ts";
+import { trialFolder } from "../trial-folder.ts";
 import { type ExportLimits, exportStream } from "./export-entries.ts";
 
 let root: string;
@@ -19,7 +18,7 @@ let database: Database;
 let blobs: BlobStore;
 let sessions: SessionRepo;
 beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), "velmora-export-"));
+  root = trialFolder();
   database = openDatabase(":memory:");
   blobs = new BlobStore(database, root);
   sessions = new SessionRepo(database);
@@ -31,7 +30,6 @@ beforeEach(() => {
     );
   }
 });
-afterEach(() => rmSync(root, { recursive: true, force: true }));
 
 async function exported(limits?: ExportLimits) {
   const files = readZip(await buffer(exportStream(database, blobs, "ada", limits)));

@@ -1,9 +1,9 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { SettingsSnapshot } from "@velmora/protocol/workspaces";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { NodeWorkspaceFs } from "../fs/local-files.ts";
+import { trialFolder } from "../trial-folder.ts";
 import { SettingsService, SettingsValidationError } from "./settings-service.ts";
 
 const files = new NodeWorkspaceFs();
@@ -12,14 +12,11 @@ let path: string;
 let settings: SettingsService;
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "velmora-settings-"));
+  folder = trialFolder();
   path = join(folder, "settings.json");
   settings = new SettingsService(files, folder);
 });
-afterEach(() => {
-  settings.unwatch();
-  rmSync(folder, { recursive: true });
-});
+afterEach(() => settings.unwatch());
 
 const onDisk = () => JSON.parse(readFileSync(path, "utf8"));
 const loadedFrom = async (content: unknown) => {

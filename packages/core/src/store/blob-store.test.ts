@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
+import { trialFolder } from "../trial-folder.ts";
 import { BlobStore } from "./blob-store.ts";
 import type { Database } from "./database.ts";
 import { openDatabase } from "./open-database.ts";
@@ -16,12 +16,11 @@ let database: Database;
 let blobs: BlobStore;
 
 beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), "velmora-blobs-"));
+  root = trialFolder();
   now = 1_000 * HOUR;
   database = openDatabase(":memory:");
   blobs = new BlobStore(database, root, () => now);
 });
-afterEach(() => rmSync(root, { recursive: true, force: true }));
 
 const fileOf = (sha: string) => join(root, sha.slice(0, 2), sha.slice(2, 4), sha);
 const filesKept = () =>

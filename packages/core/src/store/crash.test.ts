@@ -1,11 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { expect, test } from "vitest";
 import { SessionRepo } from "../sessions/session-repo.ts";
+import { trialFolder } from "../trial-folder.ts";
 import { BlobStore } from "./blob-store.ts";
 import { openDatabase } from "./open-database.ts";
 
@@ -63,30 +62,26 @@ async function writeAndKill(folder: string, run: number): Promise<string[]> {
 }
 
 test("killing the backend while it writes loses nothing that was answered as stored", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "velmora-crash-"));
-  try {
-    for (let run = 0; run < KILLS; run++) {
-      const answered = await writeAndKill(folder, run);
-      expect(answered.length).toBeGreaterThanOrEqual(LINES_FIRST);
+  const folder = trialFolder();
+  for (let run = 0; run < KILLS; run++) {
+    const answered = await writeAndKill(folder, run);
+    expect(answered.length).toBeGreaterThanOrEqual(LINES_FIRST);
 
-      const database = openDatabase(join(folder, "velmora.db"));
-      const repo = new SessionRepo(database);
-      const blobs = new BlobStore(database, join(folder, "blobs"));
-      expect(database.all("PRAGMA integrity_check")).toEqual([{ integrity_check: "ok" }]);
-      database.exec("INSERT INTO messages_fts (messages_fts, rank) VALUES ('integrity-check', 1)");
-      for (const line of answered) {
-        const [kind, id = "", length] = line.split(" ");
-        if (kind === "blob") expect((await blobs.read(id)).length).toBe(blobs.info(id)?.size);
-        if (kind === "message") expect(await repo.getMessage(id)).toBeDefined();
-        if (kind === "fork") expect((await repo.branch(id)).messages).toHaveLength(Number(length));
-      }
-      // A write that was cut off left nothing: neither half a copy nor a message without its head.
-      const halfWritten = `SELECT id FROM sessions
-        WHERE head_message_id IS NULL AND id IN (SELECT session_id FROM messages)`;
-      expect(database.all(halfWritten)).toEqual([]);
-      database.close();
+    const database = openDatabase(join(folder, "velmora.db"));
+    const repo = new SessionRepo(database);
+    const blobs = new BlobStore(database, join(folder, "blobs"));
+    expect(database.all("PRAGMA integrity_check")).toEqual([{ integrity_check: "ok" }]);
+    database.exec("INSERT INTO messages_fts (messages_fts, rank) VALUES ('integrity-check', 1)");
+    for (const line of answered) {
+      const [kind, id = "", length] = line.split(" ");
+      if (kind === "blob") expect((await blobs.read(id)).length).toBe(blobs.info(id)?.size);
+      if (kind === "message") expect(await repo.getMessage(id)).toBeDefined();
+      if (kind === "fork") expect((await repo.branch(id)).messages).toHaveLength(Number(length));
     }
-  } finally {
-    rmSync(folder, { recursive: true, force: true });
+    // A write that was cut off left nothing: neither half a copy nor a message without its head.
+    const halfWritten = `SELECT id FROM sessions
+      WHERE head_message_id IS NULL AND id IN (SELECT session_id FROM messages)`;
+    expect(database.all(halfWritten)).toEqual([]);
+    database.close();
   }
 }, 300_000);

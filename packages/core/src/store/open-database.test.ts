@@ -1,16 +1,14 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
+import { trialFolder } from "../trial-folder.ts";
 import { Database } from "./database.ts";
 import { migrations } from "./migrations.ts";
 import { migrate, openDatabase } from "./open-database.ts";
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "velmora-store-"));
+  folder = trialFolder();
 });
-afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 const applied = (database: Database) =>
   database

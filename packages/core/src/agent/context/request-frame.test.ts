@@ -1,15 +1,13 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { defaultUserPrefs } from "@velmora/protocol/prefs";
 import { SettingsSchema } from "@velmora/protocol/settings";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
 import { FileRepo } from "../../files/file-repo.ts";
 import { ProjectRepo } from "../../projects/project-repo.ts";
 import { type NewSession, SessionRepo } from "../../sessions/session-repo.ts";
 import { BlobStore } from "../../store/blob-store.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
+import { trialFolder } from "../../trial-folder.ts";
 import { absentServices } from "../absent-services.ts";
 import { madeModel } from "../chat/made-model.ts";
 import { requireSession } from "../chat/require-session.ts";
@@ -38,7 +36,7 @@ let warnings: string[];
 let deps: Mutable<RequestFramesDeps>;
 let frames: RequestFrames;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "velmora-frames-"));
+  folder = trialFolder();
   const database = openDatabase(":memory:");
   const blobs = new BlobStore(database, folder);
   repo = new SessionRepo(database);
@@ -66,7 +64,6 @@ beforeEach(() => {
   };
   frames = new RequestFrames(deps);
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 async function start(session: Partial<NewSession> = {}): Promise<string> {
   const { id } = await repo.create({ mode: "code", ...session });

@@ -1,8 +1,8 @@
-import { mkdtemp, readFile, rm, stat, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { ShareError } from "../../network/share-error.ts";
+import { trialFolder } from "../../trial-folder.ts";
 import type { NetworkServer } from "../areas/sharing.ts";
 import { trialBackend } from "./trial-backend.ts";
 
@@ -79,8 +79,7 @@ test.each([
     { port: 7350, listening: true },
   ],
 ])("the start follows the saved choice %j", async (saved, expected) => {
-  const configDir = await mkdtemp(join(tmpdir(), "velmora-share-"));
-  onTestFinished(() => rm(configDir, { recursive: true }));
+  const configDir = trialFolder();
   await writeFile(join(configDir, "network.json"), JSON.stringify(saved));
   const { person, services } = await sharedDesktop({ configDir });
   await services.networkShare.start();

@@ -1,6 +1,5 @@
 /** For tests: a registry over real settings, secrets and tables, whose time passes at once. */
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import { onTestFinished } from "vitest";
@@ -10,6 +9,7 @@ import { SecretStore } from "../../secrets/secret-store.ts";
 import { SettingsService } from "../../settings/settings-service.ts";
 import type { Database } from "../../store/database.ts";
 import { openDatabase } from "../../store/open-database.ts";
+import { trialFolder } from "../../trial-folder.ts";
 import { createAdapter } from "../create-adapter.ts";
 import { trialDeps } from "../trial-provider.ts";
 import { ProviderRegistry, type ProviderRegistryDeps } from "./provider-registry.ts";
@@ -28,7 +28,7 @@ export async function trialRegistry(
     | Partial<ProviderRegistryDeps>
     | ((database: Database) => Partial<ProviderRegistryDeps>) = {},
 ) {
-  const folder = mkdtempSync(join(tmpdir(), "velmora-registry-"));
+  const folder = trialFolder();
   const write = (text: SettingsText) =>
     writeFileSync(join(folder, "settings.json"), JSON.stringify(text));
   write(settingsText);
@@ -36,10 +36,7 @@ export async function trialRegistry(
   await settings.load();
   const database = openDatabase(":memory:");
   const secrets = new SecretStore(database, cipher);
-  onTestFinished(() => {
-    database.close();
-    rmSync(folder, { recursive: true });
-  });
+  onTestFinished(() => database.close());
   const clock = new ScriptedClock();
   const registry = new ProviderRegistry({
     database,
