@@ -15,7 +15,7 @@ import { type Fields, RecordTable } from "../store/record-table.ts";
 import type { AuditActor, AuditDraft } from "./audit-draft.ts";
 import { oneLine, scrubText } from "./redaction.ts";
 
-export interface AuditLogOptions {
+export interface AuditLogDeps {
   /** Only a server keeps the log; on the desktop's own backend nothing is recorded. */
   readonly enabled: () => boolean;
   readonly onError: (message: string, error: unknown) => void;
@@ -52,13 +52,13 @@ export class AuditLog {
   readonly #database: Database;
   readonly #events: RecordTable<AuditEvent>;
   readonly #enabled: () => boolean;
-  readonly #onError: AuditLogOptions["onError"];
+  readonly #onError: AuditLogDeps["onError"];
   readonly #now: () => number;
   /** The last write that was asked for; it never fails. */
   #written: Promise<void> = Promise.resolve();
   #errorReportedAt = Number.NEGATIVE_INFINITY;
 
-  constructor(database: Database, { enabled, onError, now = Date.now }: AuditLogOptions) {
+  constructor(database: Database, { enabled, onError, now = Date.now }: AuditLogDeps) {
     this.#database = database;
     this.#events = new RecordTable(database, "audit_events", fields);
     this.#enabled = enabled;

@@ -5,7 +5,7 @@ import { installNewestVersion } from "./install-version.ts";
 import { isRegularFile, versionFolders } from "./installed-versions.ts";
 import { isMusl, platformPackage } from "./platform-package.ts";
 
-export interface ClaudeCodeBinaryOptions {
+export interface ClaudeCodeBinaryDeps {
   /** Where versions are installed. */
   readonly dir: string;
   readonly fetch: typeof fetch;
@@ -23,21 +23,21 @@ export interface ClaudeCodeProgram {
 /** The command-line program that runs the models of a Claude plan. It is downloaded when wanted. */
 export class ClaudeCodeBinary {
   readonly exe: string;
-  readonly #options: ClaudeCodeBinaryOptions;
+  readonly #deps: ClaudeCodeBinaryDeps;
   #installing: Promise<void> | undefined;
   #progress: number | null = null;
   #error: string | undefined;
 
-  constructor(options: ClaudeCodeBinaryOptions) {
-    this.#options = options;
-    this.exe = (options.platform ?? process.platform) === "win32" ? "claude.exe" : "claude";
+  constructor(deps: ClaudeCodeBinaryDeps) {
+    this.#deps = deps;
+    this.exe = (deps.platform ?? process.platform) === "win32" ? "claude.exe" : "claude";
   }
 
   /** The program to run, which the environment may name. */
   async path(): Promise<ClaudeCodeProgram | undefined> {
     const named = this.#named;
     if (named) return { path: named };
-    const { dir } = this.#options;
+    const { dir } = this.#deps;
     for (const version of await versionFolders(dir)) {
       if (await isRegularFile(dir, version, this.exe)) {
         return { path: join(dir, version, this.exe), version };
@@ -82,8 +82,8 @@ export class ClaudeCodeBinary {
 
   async #install(update: boolean): Promise<void> {
     if (this.#named || (!update && (await this.path()))) return;
-    const { dir, fetch, platform = process.platform, arch = process.arch } = this.#options;
-    const { musl = isMusl(platform) } = this.#options;
+    const { dir, fetch, platform = process.platform, arch = process.arch } = this.#deps;
+    const { musl = isMusl(platform) } = this.#deps;
     const packageName = platformPackage(platform, arch, musl);
     if (!packageName) throw new Error("Claude Code is not published for this kind of computer.");
     const onProgress = (fraction: number | null) => {
@@ -93,6 +93,6 @@ export class ClaudeCodeBinary {
   }
 
   get #named(): string | undefined {
-    return this.#options.env.VELMORA_CLAUDE_CODE_BIN || undefined;
+    return this.#deps.env.VELMORA_CLAUDE_CODE_BIN || undefined;
   }
 }

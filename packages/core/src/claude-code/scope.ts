@@ -14,7 +14,7 @@ type ReadBlob = AdapterDeps["readBlob"];
 
 const MAX_RUNS = 200;
 
-export interface ScopeOptions
+export interface ScopeDeps
   extends Omit<RunHost, "planUsage" | "planUsed" | "signedOut" | "dropped"> {
   readonly auth: ClaudeCodeAuth;
 }
@@ -35,11 +35,11 @@ export class Scope {
   readonly #runs = new Set<ClaudeCodeRun>();
   readonly #host: RunHost;
 
-  constructor({ auth, ...options }: ScopeOptions) {
-    this.dir = options.dir;
+  constructor({ auth, ...host }: ScopeDeps) {
+    this.dir = host.dir;
     this.auth = auth;
     this.#host = {
-      ...options,
+      ...host,
       planUsage: () => this.planUsage,
       planUsed: (usage) => {
         this.planUsage = usage;
