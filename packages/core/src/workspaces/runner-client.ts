@@ -9,6 +9,7 @@ import {
   type RunnerResult,
   runnerBinaryName,
 } from "@velmora/protocol/runner";
+import { Listeners } from "../listeners.ts";
 import { type ChannelExit, type LineChannel, processChannel } from "./line-channel.ts";
 
 const PING_MS = 10_000;
@@ -53,8 +54,6 @@ interface PendingCall {
   failed(error: RpcError): void;
 }
 
-type Listener = (params: unknown) => void;
-
 /** Speaks with one runner for as long as its link lives; it never reconnects. */
 export class RunnerClient {
   /** Completes once every call that was waiting has failed. */
@@ -62,7 +61,7 @@ export class RunnerClient {
 
   readonly #channel: LineChannel;
   readonly #pending = new Map<number, PendingCall>();
-  readonly #listeners = new Map<string, Set<Listener>>();
+  readonly #listeners = new Map<string, Listeners<unknown>>();
   readonly #heartbeat: NodeJS.Timeout;
   #info: RunnerResult<"initialize"> | null = null;
   #nextId = 1;
@@ -154,18 +153,14 @@ export class RunnerClient {
     });
   }
 
-  /** Returns the function that removes the handler. */
+  /** Returns the function that ends the subscription. */
   on<Event extends keyof RunnerEvents>(
     event: Event,
-    handler: (params: RunnerEvents[Event]) => void,
+    listener: (params: RunnerEvents[Event]) => void,
   ): () => void {
-    const handlers = this.#listeners.get(event) ?? new Set<Listener>();
-    this.#listeners.set(event, handlers);
-    const listener = handler as Listener;
-    handlers.add(listener);
-    return () => {
-      handlers.delete(listener);
-    };
+    const listeners = this.#listeners.get(event) ?? new Listeners<unknown>();
+    this.#listeners.set(event, listeners);
+    return listeners.add(listener as (params: unknown) => void);
   }
 
   /** Asks the runner to end, and ends it when it doesn't. */
@@ -195,8 +190,7 @@ export class RunnerClient {
     const message = parseRecord(line);
     if (!message) return;
     if ("method" in message) {
-      const handlers = this.#listeners.get(String(message.method));
-      for (const handler of [...(handlers ?? [])]) handler(message.params);
+      this.#listeners.get(String(message.method))?.tell(message.params);
       return;
     }
     if (typeof message.id !== "number") return;
