@@ -1,7 +1,7 @@
 import type { ChildProcess } from "node:child_process";
 import type { ClaudeCodeStatus } from "@velmora/protocol/models";
+import { rec, str } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
-import { rec, str } from "../providers/loose-values.ts";
 import { runOnce } from "./run-once.ts";
 import type { Environment, StartProcess } from "./start-process.ts";
 

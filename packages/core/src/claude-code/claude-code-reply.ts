@@ -1,5 +1,5 @@
 import type { StopReason, Usage } from "@velmora/protocol/messages";
-import { num, parseJson, rec, str } from "../providers/loose-values.ts";
+import { num, parseJson, rec, str } from "../loose-values.ts";
 import type { StreamEvent } from "../providers/model-adapter.ts";
 import { textDelta } from "../providers/text-delta.ts";
 import { toolPrefix } from "./tool-bridge.ts";

@@ -1,5 +1,5 @@
-import { rec } from "../providers/loose-values.ts";
-import { LineSplitter } from "../workspaces/line-splitter.ts";
+import { LineSplitter } from "../line-splitter.ts";
+import { rec } from "../loose-values.ts";
 import type { StartProcess } from "./start-process.ts";
 
 const KEPT_ERROR_CHARS = 2_000;

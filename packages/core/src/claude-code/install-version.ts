@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { chmod, mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { isAbsolute, join, relative } from "node:path";
 import { SERVICES } from "@velmora/protocol/build";
-import { num, parseJson, rec, str } from "../providers/loose-values.ts";
+import { num, parseJson, rec, str } from "../loose-values.ts";
 import { isRegularFile, versionFolders } from "./installed-versions.ts";
 
 const REGISTRY = SERVICES.npm.api;

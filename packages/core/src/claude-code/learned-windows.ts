@@ -1,5 +1,5 @@
 import { readFile, writeFile } from "node:fs/promises";
-import { num, parseJson, rec } from "../providers/loose-values.ts";
+import { num, parseJson, rec } from "../loose-values.ts";
 
 export interface ModelWindow {
   readonly contextWindow: number;

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { arr, isRecord, rec, str, strings } from "../providers/loose-values.ts";
+import { arr, isRecord, rec, str, strings } from "../loose-values.ts";
 import { CliProcess } from "./cli-process.ts";
 import { BARE_RUN } from "./launch.ts";
 import type { Environment, StartProcess } from "./start-process.ts";

@@ -1,8 +1,8 @@
 import { randomBytes } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { isRecord, parseJson, rec, str } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
-import { isRecord, parseJson, rec, str } from "../providers/loose-values.ts";
 import type { ToolDefinition } from "../providers/model-adapter.ts";
 
 /** The name under which the program knows the lent tools' server. */

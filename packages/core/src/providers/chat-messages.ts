@@ -1,5 +1,5 @@
 import type { Part } from "@velmora/protocol/messages";
-import { rec } from "./loose-values.ts";
+import { rec } from "../loose-values.ts";
 import { systemText } from "./message-content.ts";
 import type { ChatRequest } from "./model-adapter.ts";
 import { portableToolName } from "./tool-calls/portable-call.ts";

@@ -3,8 +3,8 @@
  * again follows from its `code`, `retryable` and `retryAfterMs` alone.
  */
 import type { MessageError } from "@velmora/protocol/messages";
+import { isRecord, parseJson, rec, str } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
-import { isRecord, parseJson, rec, str } from "./loose-values.ts";
 import type { ProviderInstance } from "./model-adapter.ts";
 import { redact } from "./redact.ts";
 

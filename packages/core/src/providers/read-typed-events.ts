@@ -1,6 +1,6 @@
+import { parseJson, rec, str } from "../loose-values.ts";
 import type { StreamedPost } from "./http/provider-request.ts";
 import { parseSSE } from "./http/sse-reader.ts";
-import { parseJson, rec, str } from "./loose-values.ts";
 import type { StreamEvent } from "./model-adapter.ts";
 
 interface Reply {

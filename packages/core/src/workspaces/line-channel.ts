@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { LineSplitter } from "./line-splitter.ts";
+import { LineSplitter } from "../line-splitter.ts";
 
 /** How a link ended; a link that isn't a process has neither a code nor a signal. */
 export interface ChannelExit {

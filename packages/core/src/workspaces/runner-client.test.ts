@@ -1,8 +1,8 @@
 import { RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { RunnerErrorCode } from "@velmora/protocol/runner";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { LineSplitter } from "../line-splitter.ts";
 import { type ChannelExit, type LineChannel, processChannel } from "./line-channel.ts";
-import { LineSplitter } from "./line-splitter.ts";
 import { RunnerClient } from "./runner-client.ts";
 
 const INFO = { roots: ["/w"], home: "/home/p", os: "linux", shell: "/bin/bash", pathSep: "/" };

@@ -1,6 +1,6 @@
 import { cutText } from "../../cut-text.ts";
 import { isPlainObject } from "../../json-path.ts";
-import { parseJson } from "../../providers/loose-values.ts";
+import { parseJson } from "../../loose-values.ts";
 import type { JsonSchema } from "../../providers/model-adapter.ts";
 
 /** Texts that may be this short are labels, which lose nothing by a cut. */

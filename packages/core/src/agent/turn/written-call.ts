@@ -1,6 +1,6 @@
 import type { Part, ToolCallPart } from "@velmora/protocol/messages";
 import { isPlainObject } from "../../json-path.ts";
-import { parseJson } from "../../providers/loose-values.ts";
+import { parseJson } from "../../loose-values.ts";
 import { newCallId } from "../../providers/tool-calls/tool-arguments.ts";
 import type { DescribedTool } from "../../tools/agent-tool.ts";
 import { inputProblems } from "./tool-input.ts";

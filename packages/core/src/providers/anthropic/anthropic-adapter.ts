@@ -1,8 +1,8 @@
+import { arr, num, rec } from "../../loose-values.ts";
 import { guardStream } from "../guard-stream.ts";
 import { apiUrl } from "../http/api-url.ts";
 import { jsonHeaders, postStream, probe, requestJson } from "../http/provider-request.ts";
 import { anthropicCatalog } from "../known-models/model-catalog.ts";
-import { arr, num, rec } from "../loose-values.ts";
 import type {
   AdapterDeps,
   ChatRequest,

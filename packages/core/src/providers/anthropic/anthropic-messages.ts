@@ -1,6 +1,6 @@
 import type { DocumentPart, ImagePart, Message, Part } from "@velmora/protocol/messages";
+import { rec, str } from "../../loose-values.ts";
 import { toBase64 } from "../images/data-url.ts";
-import { rec, str } from "../loose-values.ts";
 import type { AdapterDeps } from "../model-adapter.ts";
 import { documentAsText, isTextDocument } from "../prompt-text.ts";
 import { portableCallId, portableToolName } from "../tool-calls/portable-call.ts";

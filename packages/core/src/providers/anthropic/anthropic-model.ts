@@ -1,8 +1,8 @@
 import type { ModelInfo, ReasoningSupport } from "@velmora/protocol/models";
+import { isRecord, num, rec, str, strings } from "../../loose-values.ts";
 import { listedModel } from "../known-models/listed-model.ts";
 import { anthropicCatalog, anthropicRecommendedEffort } from "../known-models/model-catalog.ts";
 import { ANTHROPIC_EFFORTS } from "../known-models/provider-efforts.ts";
-import { isRecord, num, rec, str, strings } from "../loose-values.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
 import { usesBudgetThinking } from "./claude-version.ts";
 

@@ -1,6 +1,6 @@
+import { arr, rec, str } from "../../loose-values.ts";
 import { messageOf } from "../../message-of.ts";
 import { requestJson } from "../http/provider-request.ts";
-import { arr, rec, str } from "../loose-values.ts";
 import type { AdapterDeps, ListedModel, ModelAdapter, ProviderInstance } from "../model-adapter.ts";
 import { createOpenAIAdapter } from "../openai/openai-adapter.ts";
 import { ProviderHttpError } from "../provider-errors.ts";

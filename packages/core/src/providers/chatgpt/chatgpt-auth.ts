@@ -2,9 +2,9 @@ import { randomUUID } from "node:crypto";
 import { SERVICES } from "@velmora/protocol/build";
 import type { ChatGptStatus } from "@velmora/protocol/rpc/contract/providers";
 import { type Clock, systemClock } from "../../clock.ts";
+import { parseJson } from "../../loose-values.ts";
 import { messageOf } from "../../message-of.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
-import { parseJson } from "../loose-values.ts";
 import { browserSignIn } from "./browser-sign-in.ts";
 import { ChatGptTokens, holderOf, isStale, newTokens, renewedTokens } from "./chatgpt-tokens.ts";
 import {

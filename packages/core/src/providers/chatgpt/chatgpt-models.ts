@@ -1,7 +1,7 @@
 import type { ModelInfo } from "@velmora/protocol/models";
+import { arr, num, rec, str } from "../../loose-values.ts";
 import { listedModel } from "../known-models/listed-model.ts";
 import { openaiCatalog } from "../known-models/model-catalog.ts";
-import { arr, num, rec, str } from "../loose-values.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
 
 /** What accounts usually have, for when their list can't be read. */

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { num, parseJson, rec, str } from "../loose-values.ts";
+import { num, parseJson, rec, str } from "../../loose-values.ts";
 
 /** A sign-in as it is stored. */
 export const ChatGptTokens = z.object({

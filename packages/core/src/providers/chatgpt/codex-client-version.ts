@@ -1,5 +1,5 @@
 import { SERVICES } from "@velmora/protocol/build";
-import { rec, str } from "../loose-values.ts";
+import { rec, str } from "../../loose-values.ts";
 
 const LATEST_URL = `${SERVICES.npm.api}/@openai/codex/latest`;
 const FALLBACK_CLIENT_VERSION = "0.162.1";

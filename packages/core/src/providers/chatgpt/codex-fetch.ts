@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from "node:crypto";
 import { SERVICES } from "@velmora/protocol/build";
-import { isRecord, parseJson, str } from "../loose-values.ts";
+import { isRecord, parseJson, str } from "../../loose-values.ts";
 import { sendSignedIn } from "../sign-in/send-signed-in.ts";
 import { type ChatGptCredentials, ChatGptSignedOut, type PlanAccess } from "./chatgpt-auth.ts";
 import { codexClientVersion } from "./codex-client-version.ts";

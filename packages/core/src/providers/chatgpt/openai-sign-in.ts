@@ -1,7 +1,7 @@
 /** The requests to OpenAI's sign-in service, as its command-line tool makes them. */
 import { SERVICES, SIGN_IN_CLIENTS } from "@velmora/protocol/build";
+import { rec, str } from "../../loose-values.ts";
 import { unlessAborted } from "../../unless-aborted.ts";
-import { rec, str } from "../loose-values.ts";
 
 type Fetch = typeof fetch;
 

@@ -1,5 +1,5 @@
 import type { ChatGptLimit, ChatGptStatus } from "@velmora/protocol/rpc/contract/providers";
-import { num, rec, str } from "../loose-values.ts";
+import { num, rec, str } from "../../loose-values.ts";
 
 export type ChatGptLimits = NonNullable<ChatGptStatus["limits"]>;
 

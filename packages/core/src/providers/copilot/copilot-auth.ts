@@ -2,8 +2,8 @@ import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { CopilotStatus } from "@velmora/protocol/rpc/contract/providers";
 import { z } from "zod";
 import { type Clock, systemClock } from "../../clock.ts";
+import { parseJson } from "../../loose-values.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
-import { parseJson } from "../loose-values.ts";
 import {
   CopilotRefused,
   type CopilotSession,

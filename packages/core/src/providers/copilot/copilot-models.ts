@@ -1,9 +1,9 @@
 import { Effort } from "@velmora/protocol/models";
 import { z } from "zod";
+import { arr, rec } from "../../loose-values.ts";
 import { listedModel } from "../known-models/listed-model.ts";
 import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
 import { BASIC_EFFORTS } from "../known-models/provider-efforts.ts";
-import { arr, rec } from "../loose-values.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
 
 /** The model that stands for whichever one Copilot picks. */

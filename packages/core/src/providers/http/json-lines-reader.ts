@@ -1,4 +1,4 @@
-import { parseJson } from "../loose-values.ts";
+import { parseJson } from "../../loose-values.ts";
 import { readLines } from "./line-reader.ts";
 
 /** One JSON value a line. A line that doesn't parse is left out. */

@@ -1,5 +1,6 @@
 import type { MessageError } from "@velmora/protocol/messages";
 import type { Effort } from "@velmora/protocol/models";
+import { arr, isRecord, num, rec, str } from "../../loose-values.ts";
 import { mapAtMost } from "../../map-at-most.ts";
 import { rootUrl } from "../http/api-url.ts";
 import {
@@ -13,7 +14,6 @@ import {
 import { listedModel } from "../known-models/listed-model.ts";
 import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
 import { BASIC_EFFORTS, basicEffort } from "../known-models/provider-efforts.ts";
-import { arr, isRecord, num, rec, str } from "../loose-values.ts";
 import type {
   AdapterDeps,
   ChatRequest,

@@ -1,4 +1,4 @@
-import { isRecord, num, rec, str } from "../loose-values.ts";
+import { isRecord, num, rec, str } from "../../loose-values.ts";
 
 /** How a model's chat template lets its thinking be chosen. */
 export type ThinkStyle = "toggle" | "effort";

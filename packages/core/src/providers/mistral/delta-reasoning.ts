@@ -1,4 +1,4 @@
-import { arr, isRecord, rec, str } from "../loose-values.ts";
+import { arr, isRecord, rec, str } from "../../loose-values.ts";
 
 type Loose = Readonly<Record<string, unknown>>;
 

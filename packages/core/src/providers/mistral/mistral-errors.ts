@@ -1,5 +1,5 @@
 import type { MessageError } from "@velmora/protocol/messages";
-import { arr, isRecord, parseJson, rec, str } from "../loose-values.ts";
+import { arr, isRecord, parseJson, rec, str } from "../../loose-values.ts";
 import type { ProviderInstance } from "../model-adapter.ts";
 import { classifyError, extractErrorMessage, withRetryAfter } from "../provider-errors.ts";
 

@@ -1,4 +1,5 @@
 import type { Part, ThinkingPart } from "@velmora/protocol/messages";
+import { rec, str } from "../../loose-values.ts";
 import {
   type CommonMessage,
   type TextItem,
@@ -7,7 +8,6 @@ import {
   toolCallItems,
 } from "../chat-messages.ts";
 import { dataUrl } from "../images/data-url.ts";
-import { rec, str } from "../loose-values.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
 import { documentAsText, textOf } from "../prompt-text.ts";
 import { historyCallId } from "../tool-calls/history-call-id.ts";

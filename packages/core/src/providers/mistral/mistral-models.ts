@@ -1,7 +1,7 @@
 import type { ReasoningSupport } from "@velmora/protocol/models";
+import { arr, num, rec, str, strings } from "../../loose-values.ts";
 import { listedModel } from "../known-models/listed-model.ts";
 import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
-import { arr, num, rec, str, strings } from "../loose-values.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
 import { type MistralReasoning, mistralCatalog } from "./mistral-catalog.ts";
 

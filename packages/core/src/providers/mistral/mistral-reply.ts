@@ -1,5 +1,5 @@
 import type { StopReason, Usage } from "@velmora/protocol/messages";
-import { arr, isRecord, num, rec, str } from "../loose-values.ts";
+import { arr, isRecord, num, rec, str } from "../../loose-values.ts";
 import type { ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { mapUsage } from "../openai-compatible/chat-completions-usage.ts";
 import { ToolCallMerger } from "../openai-compatible/tool-call-merger.ts";

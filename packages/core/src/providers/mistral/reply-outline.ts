@@ -1,5 +1,5 @@
 import type { Usage } from "@velmora/protocol/messages";
-import { arr, rec, str } from "../loose-values.ts";
+import { arr, rec, str } from "../../loose-values.ts";
 import type { AdapterDeps, ProviderInstance, StreamEvent } from "../model-adapter.ts";
 
 type Loose = Readonly<Record<string, unknown>>;

@@ -1,10 +1,10 @@
 import type { Message } from "@velmora/protocol/messages";
+import { parseJson, rec } from "../../loose-values.ts";
 import { apiUrl } from "../http/api-url.ts";
 import { bearer, jsonHeaders } from "../http/provider-request.ts";
 import { parseSSE } from "../http/sse-reader.ts";
 import { toBase64 } from "../images/data-url.ts";
 import { imagesOf } from "../images/message-images.ts";
-import { parseJson, rec } from "../loose-values.ts";
 import type { AdapterDeps, ChatRequest, ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { classifyError } from "../provider-errors.ts";
 import { mistralBody } from "./mistral-body.ts";

@@ -1,7 +1,7 @@
 import type { PlanUsage } from "@velmora/protocol/models";
+import { num, rec, str } from "../../loose-values.ts";
 import { apiUrl } from "../http/api-url.ts";
 import { bearer, jsonHeaders, requestJson } from "../http/provider-request.ts";
-import { num, rec, str } from "../loose-values.ts";
 import type { AdapterDeps, ProviderInstance } from "../model-adapter.ts";
 
 /** How much of a Mistral Vibe subscription's allowance is used; null when the service doesn't tell. */

@@ -1,4 +1,4 @@
-import { isRecord, str } from "../loose-values.ts";
+import { isRecord, str } from "../../loose-values.ts";
 import { asCount } from "./gguf-values.ts";
 
 /** Architectures whose table of each layer's tokens stays in system memory. */

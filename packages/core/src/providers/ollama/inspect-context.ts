@@ -1,6 +1,7 @@
 /** What a model's GGUF metadata tells about the memory that its context takes. */
+
+import { isRecord, str } from "../../loose-values.ts";
 import { type ContextMetadata, KV_BYTES } from "../known-models/context-estimator.ts";
-import { isRecord, str } from "../loose-values.ts";
 import { asCount, asCountOrZero, asFlag, perLayer } from "./gguf-values.ts";
 
 export interface ContextInspection {

@@ -1,7 +1,7 @@
+import { rec, str } from "../../loose-values.ts";
 import { guardStream } from "../guard-stream.ts";
 import { parseNDJSON } from "../http/json-lines-reader.ts";
 import { type InterpretHealth, postStream, probe } from "../http/provider-request.ts";
-import { rec, str } from "../loose-values.ts";
 import type {
   AdapterDeps,
   ChatRequest,

@@ -1,6 +1,6 @@
 import type { Part } from "@velmora/protocol/messages";
+import { rec } from "../../loose-values.ts";
 import { toBase64 } from "../images/data-url.ts";
-import { rec } from "../loose-values.ts";
 import { readContent, systemText } from "../message-content.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
 import { textOf } from "../prompt-text.ts";

@@ -1,5 +1,5 @@
 import type { StopReason, Usage } from "@velmora/protocol/messages";
-import { arr, num, rec, str } from "../loose-values.ts";
+import { arr, num, rec, str } from "../../loose-values.ts";
 import type { ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { classifyError } from "../provider-errors.ts";
 import { newCallId, parseToolInput } from "../tool-calls/tool-arguments.ts";

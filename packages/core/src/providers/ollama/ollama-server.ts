@@ -1,8 +1,8 @@
+import { arr, isRecord, rec, str } from "../../loose-values.ts";
 import { mapAtMost } from "../../map-at-most.ts";
 import { unlessAborted } from "../../unless-aborted.ts";
 import { rootUrl } from "../http/api-url.ts";
 import { bearer, type JsonRequest, jsonHeaders, requestJson } from "../http/provider-request.ts";
-import { arr, isRecord, rec, str } from "../loose-values.ts";
 import type { AdapterDeps, ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { asCount } from "./gguf-values.ts";
 import { type OllamaShowInfo, parseShow } from "./show-info.ts";

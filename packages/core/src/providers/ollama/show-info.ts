@@ -1,6 +1,6 @@
+import { rec, str, strings } from "../../loose-values.ts";
 import type { ContextMetadata } from "../known-models/context-estimator.ts";
 import { BASIC_EFFORTS } from "../known-models/provider-efforts.ts";
-import { rec, str, strings } from "../loose-values.ts";
 import { asCount } from "./gguf-values.ts";
 import { hostTable } from "./host-table.ts";
 import { inspectContext } from "./inspect-context.ts";

@@ -1,5 +1,5 @@
 import type { StopReason, Usage } from "@velmora/protocol/messages";
-import { arr, isRecord, num, rec, str } from "../loose-values.ts";
+import { arr, isRecord, num, rec, str } from "../../loose-values.ts";
 import type { ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { classifyError } from "../provider-errors.ts";
 import { applyTimings, mapUsage } from "./chat-completions-usage.ts";

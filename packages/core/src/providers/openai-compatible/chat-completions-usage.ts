@@ -1,5 +1,5 @@
 import type { Usage } from "@velmora/protocol/messages";
-import { num, rec } from "../loose-values.ts";
+import { num, rec } from "../../loose-values.ts";
 
 type Loose = Readonly<Record<string, unknown>>;
 

@@ -1,8 +1,8 @@
 import type { MessageError } from "@velmora/protocol/messages";
+import { parseJson, rec } from "../../loose-values.ts";
 import { guardStream } from "../guard-stream.ts";
 import { postStream } from "../http/provider-request.ts";
 import { parseSSE } from "../http/sse-reader.ts";
-import { parseJson, rec } from "../loose-values.ts";
 import type { AdapterDeps, ChatRequest, ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { chatCompletionsBody } from "./chat-completions-body.ts";
 import { toChatCompletionsMessages } from "./chat-completions-messages.ts";

@@ -1,4 +1,4 @@
-import { arr, isRecord, rec, str } from "../loose-values.ts";
+import { arr, isRecord, rec, str } from "../../loose-values.ts";
 
 /** An entry of LM Studio's own model list, which tells what a model is for. */
 export interface LmStudioModel {

@@ -1,8 +1,8 @@
 import { presetOf } from "@velmora/protocol/provider-presets";
+import { num, rec, str, strings } from "../../loose-values.ts";
 import { listedModel } from "../known-models/listed-model.ts";
 import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
 import { BASIC_EFFORTS } from "../known-models/provider-efforts.ts";
-import { num, rec, str, strings } from "../loose-values.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
 
 const NON_CHAT = /embed|whisper|tts|dall-e|moderation|rerank|transcri/i;

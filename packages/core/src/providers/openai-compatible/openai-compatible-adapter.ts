@@ -1,7 +1,7 @@
 import { presetOf } from "@velmora/protocol/provider-presets";
+import { arr, rec, str } from "../../loose-values.ts";
 import { apiUrl, rootUrl } from "../http/api-url.ts";
 import { bearer, jsonHeaders, probe, requestJson } from "../http/provider-request.ts";
-import { arr, rec, str } from "../loose-values.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "../model-adapter.ts";
 import { isLocalServer } from "../model-server.ts";
 import { streamChatCompletions } from "./chat-completions.ts";

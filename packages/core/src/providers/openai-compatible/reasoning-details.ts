@@ -1,4 +1,4 @@
-import { isRecord, num, str } from "../loose-values.ts";
+import { isRecord, num, str } from "../../loose-values.ts";
 
 type Detail = Readonly<Record<string, unknown>>;
 

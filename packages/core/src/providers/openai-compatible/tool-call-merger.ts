@@ -1,4 +1,4 @@
-import { isRecord, num, parseJson, rec, str } from "../loose-values.ts";
+import { isRecord, num, parseJson, rec, str } from "../../loose-values.ts";
 import type { StreamEvent } from "../model-adapter.ts";
 import { newCallId, parseToolInput } from "../tool-calls/tool-arguments.ts";
 

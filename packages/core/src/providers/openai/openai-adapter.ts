@@ -1,7 +1,7 @@
+import { arr, rec, str } from "../../loose-values.ts";
 import { guardStream } from "../guard-stream.ts";
 import { apiUrl } from "../http/api-url.ts";
 import { bearer, jsonHeaders, postStream, probe, requestJson } from "../http/provider-request.ts";
-import { arr, rec, str } from "../loose-values.ts";
 import type {
   AdapterDeps,
   ChatRequest,

@@ -1,6 +1,6 @@
 import type { DocumentPart, Message, Part, ToolResultPart } from "@velmora/protocol/messages";
+import { isRecord, rec } from "../../loose-values.ts";
 import { dataUrl } from "../images/data-url.ts";
-import { isRecord, rec } from "../loose-values.ts";
 import type { AdapterDeps } from "../model-adapter.ts";
 import { documentAsText } from "../prompt-text.ts";
 import { portableCallId, portableToolName } from "../tool-calls/portable-call.ts";

@@ -4,7 +4,7 @@ import {
   PROVIDER_LABELS,
   type ProviderType,
 } from "@velmora/protocol/models";
-import { isRecord, parseJson } from "../loose-values.ts";
+import { isRecord, parseJson } from "../../loose-values.ts";
 
 const TIMEOUT_MS = 800;
 

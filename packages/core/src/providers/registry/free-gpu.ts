@@ -1,5 +1,5 @@
+import { arr, rec, str } from "../../loose-values.ts";
 import { withoutTrailingSlashes } from "../http/api-url.ts";
-import { arr, rec, str } from "../loose-values.ts";
 import type { AdapterDeps } from "../model-adapter.ts";
 
 /** Makes an Ollama server unload its models. It loads each again for its next request. */

@@ -1,6 +1,6 @@
 import type { ModelInfo } from "@velmora/protocol/models";
+import { isRecord } from "../../loose-values.ts";
 import { loneQuestion } from "../../sessions/new-message.ts";
-import { isRecord } from "../loose-values.ts";
 import type { ModelAdapter } from "../model-adapter.ts";
 
 export const PROBE_TIMEOUT_MS = 60_000;

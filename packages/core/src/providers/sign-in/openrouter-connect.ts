@@ -3,7 +3,7 @@ import { SERVICES } from "@velmora/protocol/build";
 import type { OpenRouterStatus, ProviderDraft } from "@velmora/protocol/rpc/contract/providers";
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import { type Clock, systemClock } from "../../clock.ts";
-import { rec, str } from "../loose-values.ts";
+import { rec, str } from "../../loose-values.ts";
 import { loopbackCallback, OAUTH_CALLBACK_PATH } from "./loopback-callback.ts";
 
 const OPENROUTER_AUTH_URL = SERVICES.openRouter.signIn;

@@ -1,5 +1,5 @@
 import type { StopReason } from "@velmora/protocol/messages";
-import { isRecord, rec, str } from "../loose-values.ts";
+import { isRecord, rec, str } from "../../loose-values.ts";
 import type { StreamEvent, ToolDefinition } from "../model-adapter.ts";
 import { newCallId, parseJsonLoose } from "./tool-arguments.ts";
 import { INVALID_TOOL_CALL, type ValidatorLookup } from "./tool-input-validator.ts";

@@ -1,5 +1,5 @@
 /** Readers for JSON of which nothing is promised. None of them ever fails. */
-import { isPlainObject } from "../json-path.ts";
+import { isPlainObject } from "./json-path.ts";
 
 export const isRecord = isPlainObject;
 
