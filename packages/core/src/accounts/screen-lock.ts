@@ -9,6 +9,7 @@ import {
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { z } from "zod";
 import { codeOf } from "../code-of.ts";
+import { parseJson } from "../loose-values.ts";
 import { hashPassword, PASSWORD_HASH_RE, verifyPassword } from "./password-hash.ts";
 
 export type ScreenLockErrorCode = "invalid_lock" | "not_set" | "rate_limited" | "wrong_secret";
@@ -66,7 +67,7 @@ export class ScreenLock {
   load(): void {
     let lock: LockFile | null = null;
     try {
-      lock = parseLock(readFileSync(this.#path, "utf8"));
+      lock = LockFile.safeParse(parseJson(readFileSync(this.#path, "utf8"))).data ?? null;
     } catch (error) {
       // Any other failure tells nothing about the lock: it must not open the app.
       if (codeOf(error) !== "ENOENT") return;
@@ -182,14 +183,6 @@ export class ScreenLock {
     rmSync(this.#path, { force: true });
     this.#lock = null;
     this.#locked = false;
-  }
-}
-
-function parseLock(text: string): LockFile | null {
-  try {
-    return LockFile.safeParse(JSON.parse(text)).data ?? null;
-  } catch {
-    return null;
   }
 }
 

@@ -3,6 +3,7 @@ import { APP } from "@velmora/protocol/app";
 import { blobResponse } from "@velmora/protocol/blob-http";
 import { Credentials } from "@velmora/protocol/rpc/contract/accounts";
 import { AccountError } from "../accounts/account-error.ts";
+import { parseJson } from "../loose-values.ts";
 import { FOR_EVER, readBody, sendJson, sendStream, sendText } from "./answers.ts";
 import { localHostName } from "./local-host-name.ts";
 import { bearerToken, clientOf, cookieToken, isSameOrigin, pathOf } from "./request-sender.ts";
@@ -77,7 +78,7 @@ export class ShareRequests {
     const client = clientOf(request, "web");
     const body = await readBody(request, MAX_SIGN_IN_BYTES);
     if (body === undefined) return sendJson(response, 413, TOO_LARGE);
-    const { data: credentials } = Credentials.safeParse(parsedJson(body));
+    const { data: credentials } = Credentials.safeParse(parseJson(body));
     if (!credentials) return sendJson(response, 400, INVALID_INPUT);
     try {
       const { token, user } = await this.#listener.login(credentials, client);
@@ -129,12 +130,4 @@ function signInCookie(token: string, seconds: number): { "Set-Cookie": string } 
   return {
     "Set-Cookie": `${APP.cookie}=${token}; HttpOnly; SameSite=Lax; Path=/; Max-Age=${seconds}`,
   };
-}
-
-function parsedJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -3,7 +3,7 @@ import type { GeneratedImageMeta } from "@velmora/protocol/images";
 import type { EditPlace, ImagePart, TextPart } from "@velmora/protocol/messages";
 import type { PromptTier } from "@velmora/protocol/models";
 import type { Mode } from "@velmora/protocol/settings";
-import type { JsonSchema } from "../providers/model-adapter.ts";
+import type { JsonSchema, ToolDefinition } from "../providers/model-adapter.ts";
 
 /**
  * One thing the agent can do. Many records are shared by every session, so a record holds no
@@ -64,3 +64,10 @@ export function describeTool(tool: AgentTool, context: ToolDescribeContext): Des
 }
 
 export type DescribedTool = AgentTool & { readonly description: string };
+
+/** What a model is told of a tool. */
+export const toolDef = ({ name, description, inputSchema }: ToolDefinition): ToolDefinition => ({
+  name,
+  description,
+  inputSchema,
+});

@@ -10,6 +10,7 @@ import {
   runnerBinaryName,
 } from "@velmora/protocol/runner";
 import { Listeners } from "../listeners.ts";
+import { parseJson } from "../loose-values.ts";
 import { type ChannelExit, type LineChannel, processChannel } from "./line-channel.ts";
 
 const PING_MS = 10_000;
@@ -187,8 +188,8 @@ export class RunnerClient {
 
   #receive(line: string): void {
     this.#showedLife();
-    const message = parseRecord(line);
-    if (!message) return;
+    const message = parseJson(line);
+    if (!isRecord(message)) return;
     if ("method" in message) {
       this.#listeners.get(String(message.method))?.tell(message.params);
       return;
@@ -229,13 +230,4 @@ const cancelled = () => new RpcError(RunnerErrorCode.Cancelled, "Cancelled");
 function runnerError(error: unknown): RpcError {
   if (!isRecord(error)) return new RpcError(RunnerErrorCode.Internal, String(error));
   return new RpcError(Number(error.code), String(error.message), error.data);
-}
-
-function parseRecord(line: string): Readonly<Record<string, unknown>> | null {
-  try {
-    const message: unknown = JSON.parse(line);
-    return isRecord(message) ? message : null;
-  } catch {
-    return null;
-  }
 }

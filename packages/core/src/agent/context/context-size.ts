@@ -2,6 +2,7 @@ import type { ContextUsage } from "@velmora/protocol/domain";
 import type { Message, Part } from "@velmora/protocol/messages";
 import { isSkillList } from "../../extensions/skill-list.ts";
 import type { SystemBlock, ToolDefinition } from "../../providers/model-adapter.ts";
+import { toolDef } from "../../tools/agent-tool.ts";
 import { isConnectorTool } from "../../tools/connector-tool.ts";
 import { plausible } from "./calibration.ts";
 
@@ -28,9 +29,9 @@ export function requestSize(
   for (const { text } of system) {
     fixed[isSkillList(text) ? "skills" : "systemPrompt"] += text.length;
   }
-  for (const { name, description, inputSchema } of tools) {
-    const chars = JSON.stringify({ name, description, inputSchema }).length;
-    fixed[isConnectorTool({ name }) ? "mcpTools" : "systemTools"] += chars;
+  for (const tool of tools) {
+    const chars = JSON.stringify(toolDef(tool)).length;
+    fixed[isConnectorTool(tool) ? "mcpTools" : "systemTools"] += chars;
   }
   return { fixed, messages: messages.map(messageChars) };
 }

@@ -2,10 +2,11 @@ import type { ContextUsage, RunEvent } from "@velmora/protocol/domain";
 import type { Message } from "@velmora/protocol/messages";
 import type { ArtifactRepo } from "../../artifacts/artifact-repo.ts";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
+import { toolDef } from "../../tools/agent-tool.ts";
 import { renderArtifactState } from "../../tools/render-artifact-state.ts";
 import type { PreparedRequest } from "../turn/turn-options.ts";
 import type { RequestContext } from "./request-context.ts";
-import { fixedTokens, toolDef } from "./request-frame.ts";
+import { fixedTokens } from "./request-frame.ts";
 import { stubOldResults, tailStart } from "./shrink-history.ts";
 
 export interface RequestPreparationDeps {

@@ -11,6 +11,7 @@ import type { SessionRow } from "../../sessions/session-row.ts";
 import { usesPersonalContext } from "../../sessions/temporary.ts";
 import type { BlobStore } from "../../store/blob-store.ts";
 import type { AgentTool, DescribedTool } from "../../tools/agent-tool.ts";
+import { toolDef } from "../../tools/agent-tool.ts";
 import { isConnectorTool } from "../../tools/connector-tool.ts";
 import { deferConnectors, shouldDeferConnectors } from "../../tools/defer-connectors.ts";
 import { isSideChat } from "../chat/side-chat.ts";
@@ -248,12 +249,6 @@ function isCurrent(stored: SystemSnapshot, now: ComparedFacts): boolean {
     stored.modelPromptHash === now.modelPromptHash
   );
 }
-
-export const toolDef = ({ name, description, inputSchema }: DescribedTool): ToolDefinition => ({
-  name,
-  description,
-  inputSchema,
-});
 
 /** The connectors' tools as the model knows them, unless some were added, removed or renamed. */
 function frozenConnectors(

@@ -30,9 +30,11 @@ export class SideWork {
 
   async #writeTitle(sessionId: string): Promise<void> {
     const { repo, emit, sessionChanged } = this.#deps;
+    // Asked after every turn, and the whole conversation is much to read for nothing.
+    if ((await repo.getRow(sessionId))?.title !== "") return;
     const { messages } = await repo.branch(sessionId);
     const first = messages.find(({ role, kind }) => role === "user" && kind === "normal");
-    if (!first || (await repo.getRow(sessionId))?.title !== "") return;
+    if (!first) return;
     const words = (messageText(first.parts) || "(attachment)").trim().split(/\s+/);
     const title = sanitizeTitle(words.slice(0, TITLE_WORDS).join(" "));
     if (title === "") return;

@@ -4,10 +4,10 @@ import { systemClock } from "../../clock.ts";
 import { messageOf } from "../../message-of.ts";
 import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
 import { newMessage } from "../../sessions/new-message.ts";
-import type { DescribedTool } from "../../tools/agent-tool.ts";
+import { type DescribedTool, toolDef } from "../../tools/agent-tool.ts";
 import { hasOutput, ReplyParts } from "./reply-parts.ts";
 import { retryWaitMs } from "./retry-wait.ts";
-import { offeredTools } from "./tool-calls.ts";
+import { callableTools } from "./tool-calls.ts";
 import type { PreparedRequest, TurnOptions } from "./turn-options.ts";
 import { callWrittenAsText } from "./written-call.ts";
 
@@ -91,7 +91,7 @@ class Reply {
   constructor(options: TurnOptions, prepared: PreparedRequest, message: Message) {
     this.#options = options;
     this.#clock = options.clock ?? systemClock;
-    this.#tools = offeredTools(options);
+    this.#tools = callableTools(options);
     this.#request = this.#requestOf(prepared);
     this.#message = message;
     this.parts = new ReplyParts(message.id, options.adapter.type, options.emit);
@@ -130,11 +130,7 @@ class Reply {
 
   #requestOf({ messages, maxOutputTokens }: PreparedRequest): ChatRequest {
     const { model, system, temperature, effort, signal, queue } = this.#options;
-    const tools = this.#tools.map(({ name, description, inputSchema }) => ({
-      name,
-      description,
-      inputSchema,
-    }));
+    const tools = this.#tools.map(toolDef);
     return {
       model: model.modelId,
       system,

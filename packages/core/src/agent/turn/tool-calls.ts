@@ -18,7 +18,7 @@ export async function executeToolCalls(
   options: TurnOptions,
   messageId: string,
 ): Promise<ToolResultPart[]> {
-  const tools = new Map(offeredTools(options).map((tool) => [tool.name, tool]));
+  const tools = new Map(callableTools(options).map((tool) => [tool.name, tool]));
   const results = new Map<ToolCallPart, ToolResultPart>();
   const run = async (call: ToolCallPart, tool: DescribedTool | undefined) => {
     results.set(call, toResult(call, await invoke(call, tool, options, messageId)));
@@ -39,7 +39,8 @@ export async function executeToolCalls(
   return calls.flatMap((call) => results.get(call) ?? []);
 }
 
-export function offeredTools(options: TurnOptions): readonly DescribedTool[] {
+/** What the model may call right now. */
+export function callableTools(options: TurnOptions): readonly DescribedTool[] {
   return options.availableTools?.() ?? options.tools;
 }
 

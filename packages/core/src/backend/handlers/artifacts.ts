@@ -1,4 +1,5 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { parseJson } from "../../loose-values.ts";
 import { me } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
 
@@ -23,7 +24,9 @@ export const artifactHandlers: HandlerFamily = ({ artifacts, sessionAccess }) =>
 
     "artifacts.setState": async ({ id, version, state, initial }, context) => {
       const { summary } = await ownArtifact(id, undefined, context);
-      if (!isJson(state)) throw appError("invalid_request", "The state must be JSON.");
+      if (parseJson(state) === undefined) {
+        throw appError("invalid_request", "The state must be JSON.");
+      }
       artifacts.setState(id, summary.sessionId, version, state, initial);
       return { ok: true };
     },
@@ -31,12 +34,3 @@ export const artifactHandlers: HandlerFamily = ({ artifacts, sessionAccess }) =>
     "artifacts.listAll": (page, context) => artifacts.listForUser(me(context).id, page),
   };
 };
-
-function isJson(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
-  }
-}
