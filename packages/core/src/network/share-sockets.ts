@@ -2,6 +2,7 @@ import type { IncomingMessage } from "node:http";
 import type { Duplex } from "node:stream";
 import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { WebSocketServer } from "ws";
+import { endWhenSilent } from "./end-when-silent.ts";
 import { localHostName } from "./local-host-name.ts";
 import {
   appKind,
@@ -30,6 +31,7 @@ export class ShareSockets {
     }
     this.#server.handleUpgrade(request, socket, head, (webSocket) => {
       webSocket.on("error", () => webSocket.terminate());
+      endWhenSilent(webSocket);
       const end = this.#listener.connect(socketTransport(webSocket), sender);
       webSocket.on("close", end);
     });
