@@ -59,8 +59,11 @@ export class Broadcasts {
 
   /** Sends the summary to the person's clients. One that may not see the session is told it is gone. */
   sessionChanged(userId: string, summary: SessionSummary): void {
-    for (const connection of this.#signedIn(isOf(userId))) {
-      this.#sendSession(connection, summary).catch((error) =>
+    const connections = this.#signedIn(isOf(userId));
+    if (connections.length === 0) return;
+    const stored = this.#deps.sessionRow(summary.id);
+    for (const connection of connections) {
+      this.#sendSession(connection, summary, stored).catch((error) =>
         this.#deps.logger.error("session access check failed", error),
       );
     }
@@ -83,8 +86,12 @@ export class Broadcasts {
     this.#deps.closeLinks(isEnded);
   }
 
-  async #sendSession(connection: Connection, summary: SessionSummary): Promise<void> {
-    const session = await this.#deps.sessionRow(summary.id);
+  async #sendSession(
+    connection: Connection,
+    summary: SessionSummary,
+    stored: ReturnType<BroadcastsDeps["sessionRow"]>,
+  ): Promise<void> {
+    const session = await stored;
     const visible = session && (await this.#deps.canAccessSession(session, connection));
     if (visible) connection.rpc.emit("sessions.changed", summary);
     else connection.rpc.emit("sessions.removed", { id: summary.id });
