@@ -10,6 +10,7 @@ const instance: ProviderInstance = {
   headers: {},
 };
 const text: StreamEvent = { type: "text", delta: "Hello" };
+const novels: StreamEvent = { type: "text", delta: "x".repeat(4e6) };
 const end: StreamEvent = { type: "finish", reason: "end" };
 
 /** What comes out when the adapter yields these events and then throws or stops. */
@@ -39,6 +40,7 @@ const error = (code: string) => ({ type: "finish", reason: "error", error: { cod
 test.each([
   ["goes on after its end", [text, end, text], {}, end],
   ["just stops", [text], {}, error("stream_truncated")],
+  ["never stops", [text, novels], {}, error("provider_error")],
   ["loses its connection", [text], { failure: reset }, error("provider_offline")],
   ["is cancelled and throws", [text], { cancel, failure: reset }, { reason: "aborted" }],
   ["is cancelled and stops", [text], { cancel }, { reason: "aborted" }],

@@ -2,9 +2,12 @@ import type { MessageError } from "@velmora/protocol/messages";
 import type { ChatRequest, ProviderInstance, StreamEvent } from "./model-adapter.ts";
 import { exceptionError } from "./provider-errors.ts";
 
+/** A million tokens, more than any model writes. A server that runs wild must not fill the memory. */
+const MOST_CHARS = 4_000_000;
+
 /**
  * Makes sure that a reply ends with exactly one `finish`, whatever the adapter's own sequence does:
- * go on after its end, throw, or just stop.
+ * go on after its end, throw, just stop, or never stop.
  * @param run starts the adapter's sequence; called when the first event is wanted
  */
 export async function* guardStream(
@@ -13,8 +16,11 @@ export async function* guardStream(
   run: () => AsyncIterable<StreamEvent>,
 ): AsyncGenerator<StreamEvent, void, undefined> {
   let pulling = true;
+  let chars = 0;
   try {
     for await (const event of run()) {
+      chars += writtenChars(event);
+      if (chars > MOST_CHARS) throw new Error(`${instance.name} doesn’t stop writing.`);
       pulling = false;
       yield event;
       if (event.type === "finish") return;
@@ -30,6 +36,11 @@ export async function* guardStream(
     message: `${instance.name} closed the stream before the response finished`,
     retryable: true,
   });
+}
+
+function writtenChars(event: StreamEvent): number {
+  if (event.type === "text" || event.type === "thinking") return event.delta.length;
+  return event.type === "tool_call_delta" ? event.json.length : 0;
 }
 
 /** A cancellation explains whatever went wrong with the connection at the same moment. */

@@ -141,11 +141,24 @@ export async function httpError(
   response: Response,
   instance: ProviderInstance,
 ): Promise<MessageError> {
-  const body = await response.text().catch(() => "");
+  const body = await beginningOf(response).catch(() => "");
   const { error } = rec(parseJson(body));
   const kind = str(rec(error).type) ?? str(rec(error).code) ?? "";
   const message = extractErrorMessage(body) || response.statusText;
   return withRetryAfter(classifyError(instance, response.status, kind, message), response);
+}
+
+/** No service needs as much to say what went wrong. */
+const MOST_READ_CHARS = 1_000_000;
+
+async function beginningOf({ body }: Response): Promise<string> {
+  const decoder = new TextDecoder();
+  let text = "";
+  for await (const piece of body ?? []) {
+    text += decoder.decode(piece, { stream: true });
+    if (text.length > MOST_READ_CHARS) break;
+  }
+  return text + decoder.decode();
 }
 
 const LONGEST_PLAIN_MESSAGE = 300;

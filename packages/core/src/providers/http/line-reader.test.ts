@@ -47,6 +47,12 @@ test("a long line in many small pieces takes no quadratic time", async () => {
   expect(lines?.[0]?.length).toBe(20_000_000);
 });
 
+test("a line that never ends isn't kept for ever", async () => {
+  const piece = encode("x".repeat(1_000_000));
+  const body = new ReadableStream<Uint8Array>({ pull: (controller) => controller.enqueue(piece) });
+  await expect(collect(readLines(body))).rejects.toThrow("without an end");
+});
+
 test("a reader that stops early closes the body, and so does a cancellation while it waits", async () => {
   const first = bodyOf(encode("a\nb\n"), encode("c\n"), encode("d\n"));
   for await (const [line] of readLines(first.body)) if (line === "a") break;

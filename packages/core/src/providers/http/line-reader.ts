@@ -14,6 +14,9 @@ export function splitLines(text: string, final: boolean): SplitText {
   return { lines: [...lines, rest], rest: "" };
 }
 
+/** Images also come within a line. What is longer comes from a broken server, and may never end. */
+const LONGEST_LINE = 100_000_000;
+
 /**
  * The lines of a response while it arrives, those that come together in one list: an asynchronous
  * step for each would take longer than reading it. Ending the sequence early closes the connection.
@@ -31,6 +34,7 @@ export async function* readLines(
   try {
     // A long line comes in many pieces: joining them at each arrival would be quadratic.
     let open: string[] = [];
+    let openChars = 0;
     for (;;) {
       signal?.throwIfAborted();
       const { done, value } = await reader.read();
@@ -38,9 +42,12 @@ export async function* readLines(
       const text = decoder.decode(value, { stream: !done });
       const endedInReturn = open.at(-1)?.endsWith("\r") ?? false;
       if (text) open.push(text);
+      openChars += text.length;
+      if (openChars > LONGEST_LINE) throw new Error("The server sent a line without an end.");
       if (done || endedInReturn || /[\r\n]/.test(text)) {
         const { lines, rest } = splitLines(open.join(""), done);
         open = rest ? [rest] : [];
+        openChars = rest.length;
         if (lines.length > 0) yield lines;
       }
       if (done) break;
