@@ -83,9 +83,9 @@ export class SessionRun {
 
   async carryOut(): Promise<void> {
     const { statuses, asking, releaseComputer, warn } = this.#deps;
-    await statuses.set(this.#id, "running");
     let status: SessionStatus;
     try {
+      await statuses.set(this.#id, "running");
       status = await this.#answer();
     } catch (error) {
       if (!this.#isCurrent()) return;
@@ -100,8 +100,8 @@ export class SessionRun {
     if (!this.#isCurrent()) return;
     const isAsking = asking(this.#id);
     const isFinished = status === "idle" && !isAsking && !this.#signal.aborted;
-    await statuses.set(this.#id, isAsking ? "waiting" : status, isFinished);
     releaseComputer(this.#id);
+    await statuses.set(this.#id, isAsking ? "waiting" : status, isFinished);
   }
 
   /** Answers the person's message, and how the session stands then. */

@@ -26,13 +26,17 @@ export class SessionStatuses {
   /** With `finished`, the session is marked as finished while nobody may have looked. */
   async set(sessionId: string, status: SessionStatus, finished = false): Promise<void> {
     const { repo, emit, seq, runStartedAt, sessionChanged, now } = this.#deps;
-    await repo.patchQuietly(sessionId, {
-      status,
-      seq: seq(sessionId),
-      ...(finished && { finishedUnseenAt: now() }),
-    });
     const startedAt = status === "running" || status === "waiting" ? runStartedAt(sessionId) : null;
-    emit(sessionId, { type: "status", status, ...(startedAt && { runStartedAt: startedAt }) });
+    try {
+      await repo.patchQuietly(sessionId, {
+        status,
+        seq: seq(sessionId),
+        ...(finished && { finishedUnseenAt: now() }),
+      });
+    } finally {
+      // Also when the disk is full: windows would show a run that never ends.
+      emit(sessionId, { type: "status", status, ...(startedAt && { runStartedAt: startedAt }) });
+    }
     const summary = await repo.get(sessionId);
     if (summary) sessionChanged(summary);
   }
