@@ -26,8 +26,10 @@ export class RecentTimes {
   }
 
   #recent(key: string): readonly number[] {
-    const after = this.#now() - this.#windowMs;
-    return (this.#times.get(key) ?? []).filter((time) => time > after);
+    const now = this.#now();
+    // When the clock was set back, what lies ahead of it would count for as long as that.
+    const isRecent = (time: number) => time > now - this.#windowMs && time <= now;
+    return (this.#times.get(key) ?? []).filter(isRecent);
   }
 
   #forgetOld(): void {

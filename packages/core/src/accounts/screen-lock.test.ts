@@ -74,6 +74,9 @@ test("from the fifth wrong try on, each waits longer, also after a restart", asy
   expect(stored()).toMatchObject({ failures: 0, retryAt: null });
   edit({ failures: 40 });
   await expect(lock.unlock("0000")).rejects.toMatchObject({ retryAt: now + 60 * MINUTE });
+  // The clock was wrong and is set right.
+  now -= MINUTE;
+  expect(await lock.unlock("1234")).toMatchObject({ locked: false, retryAt: null });
 });
 
 test("only a missing or invalid file takes the lock away", async () => {

@@ -78,13 +78,12 @@ export class ScreenLock {
   }
 
   status(): ScreenLockStatus {
-    const retryAt = this.#lock?.retryAt ?? 0;
     return {
       enabled: this.#lock !== null,
       kind: this.#lock?.kind ?? null,
       autoLockMinutes: this.#lock?.autoLockMinutes ?? 0,
       locked: this.#locked,
-      retryAt: retryAt > this.#now() ? retryAt : null,
+      retryAt: this.#lock && this.#retryAt(this.#lock),
     };
   }
 
@@ -150,10 +149,17 @@ export class ScreenLock {
     });
   }
 
+  /** No wait is longer than the longest, unless the clock was set back since: then there is none. */
+  #retryAt({ retryAt }: LockFile): number | null {
+    const wait = (retryAt ?? 0) - this.#now();
+    return wait > 0 && wait <= MAX_DELAY_MS ? retryAt : null;
+  }
+
   async #check(lock: LockFile, secret: string): Promise<void> {
-    if (lock.retryAt !== null && lock.retryAt > this.#now()) {
+    const blockedUntil = this.#retryAt(lock);
+    if (blockedUntil !== null) {
       const message = "Too many wrong tries. Wait a moment, then try again.";
-      throw new ScreenLockError("rate_limited", message, lock.retryAt);
+      throw new ScreenLockError("rate_limited", message, blockedUntil);
     }
     if (await verifyPassword(secret, lock.hash)) {
       if (lock.failures > 0 || lock.retryAt) this.#save({ ...lock, failures: 0, retryAt: null });

@@ -46,6 +46,8 @@ test("a server that is up is asked little, and for its models only when they cha
   expect(await lookAfter(29)).toEqual([]);
   expect(await lookAfter(1)).toEqual(["/api/version", "/api/tags"]);
   expect(await lookAfter(10, true)).toEqual(["/api/version", "/api/tags"]);
+  // The clock is set back.
+  expect(await lookAfter(-86_400)).toEqual(["/api/version", "/api/tags"]);
   expect(trial.news()).toEqual([]);
 
   models.push({ id: "new" });

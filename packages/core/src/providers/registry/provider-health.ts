@@ -77,7 +77,9 @@ export class ProviderHealth {
     const last = this.#findings.get(config.id);
     if (!config.enabled || !last) return false;
     const now = this.#deps.clock.now();
-    return now - last.status.checkedAt >= lookInterval(config, last, now, soon);
+    // A look that lies ahead was made before the clock was set back.
+    const sinceLast = Math.abs(now - last.status.checkedAt);
+    return sinceLast >= lookInterval(config, last, now, soon);
   }
 
   forget(providerId: string): void {
