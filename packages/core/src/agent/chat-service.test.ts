@@ -126,6 +126,30 @@ test("edits, other tries and rewinding leave the old branches where they were", 
   expect(chat.isRunning(sessionId)).toBe(false);
 });
 
+test("another try that is stopped before it says anything leaves the old reply in its place", async () => {
+  let loading: Promise<void> = Promise.resolve();
+  const { chat, sessionId, say, idle, lines, told } = await start(() => says("Hello"), {
+    hooks: { forSession: () => loading.then(() => noHooks) },
+  });
+  const asked = await say("Hi");
+  await idle();
+  const before = await lines();
+  const slow = Promise.withResolvers<void>();
+  loading = slow.promise;
+  await chat.retry(sessionId, asked);
+  const stopped = chat.stop(sessionId);
+  slow.resolve();
+  await stopped;
+  expect(await lines()).toEqual(before);
+  expect(told("branch")).toEqual([]);
+
+  // Here nobody is left to put it back, so the windows have to look.
+  loading = new Promise(() => {});
+  await chat.retry(sessionId, asked);
+  await chat.stop(sessionId);
+  expect(told("branch")).toHaveLength(1);
+});
+
 const limit = { code: LIMIT_REACHED, message: "No tokens left today.", retryable: false };
 const blockingHooks = {
   forSession: async () => ({ ...noHooks, beforeTurn: async () => "No secrets." }),

@@ -116,14 +116,22 @@ export class Messages {
   /** Answers a message again, beside the reply that it had. */
   async retry(sessionId: string, messageId: string, by?: AskedParticipant): Promise<void> {
     const { repo, runs, notices, coopTurns } = this.#deps;
+    const head = async () => (await repo.getRow(sessionId))?.headMessageId ?? null;
+    let takeBack = async () => {};
     await runs.start(sessionId, {
       submitted: false,
+      // No window has heard that the old reply is off the branch: only a new one tells them.
+      stopped: () => takeBack(),
       before: async () => {
         const message = await this.#find(sessionId, messageId);
         if (!message) throw new Error("Message not found");
         const anchor = message.role === "user" ? message.id : message.parentId;
         if (anchor === null) throw new Error("Nothing to retry");
+        const old = await head();
         await repo.update(sessionId, { headMessageId: anchor });
+        takeBack = async () => {
+          if ((await head()) === anchor) await repo.update(sessionId, { headMessageId: old });
+        };
         notices.personWrote(sessionId);
         if (by) coopTurns.ask(sessionId, by);
       },

@@ -15,6 +15,8 @@ export interface TurnStart {
    * something checks with the signal whether the session is still its own.
    */
   readonly before?: (signal: AbortSignal) => Promise<void>;
+  /** Takes back what `before` did if the turn, now stopped, wrote nothing. */
+  readonly stopped?: () => Promise<void>;
 }
 
 export interface RunsDeps {

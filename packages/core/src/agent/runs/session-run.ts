@@ -98,6 +98,7 @@ export class SessionRun {
       }
     }
     if (!this.#isCurrent()) return;
+    if (this.#signal.aborted) await this.#start.stopped?.();
     const isAsking = asking(this.#id);
     const isFinished = status === "idle" && !isAsking && !this.#signal.aborted;
     releaseComputer(this.#id);

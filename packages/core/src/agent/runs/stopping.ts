@@ -119,6 +119,9 @@ export class Stopping {
         .catch((error) => warn("a stopped reply couldn't be stored", error));
       const end = { usage: null, stopReason: "aborted", error: null };
       events.emit(sessionId, { type: "done", messageId, ...end } satisfies RunEvent);
+    } else {
+      // It may have left an old reply for a new one that nobody has been told of.
+      events.emit(sessionId, { type: "branch" });
     }
     releaseComputer(sessionId);
     // The person may have sent the next message already.
