@@ -105,7 +105,9 @@ test("a long reply is not written to the database piece by piece", async () => {
 
 test("edits, other tries and rewinding leave the old branches where they were", async () => {
   let reply = 0;
-  const { chat, repo, sessionId, say, idle, lines } = await start(() => says(`Reply ${++reply}`));
+  const { chat, repo, sessionId, say, idle, lines, events } = await start(() =>
+    says(`Reply ${++reply}`),
+  );
   const asked = await say("Hi");
   await idle();
   const edited = await chat.edit(sessionId, asked, words("Hello"));
@@ -122,6 +124,11 @@ test("edits, other tries and rewinding leave the old branches where they were", 
   expect(await lines()).toEqual([]);
   const { messages: old } = await chat.switchBranch(sessionId, asked);
   expect(old.at(-1)?.parts).toEqual(words("Reply 1"));
+  await chat.rewindTo(sessionId, asked);
+  const told = events.length;
+  await say("Good day");
+  expect(events.slice(told).map(({ event }) => event.type)).toContain("branch");
+  await idle();
   await expect(chat.retry(sessionId, "elsewhere")).rejects.toThrow("Message not found");
   expect(chat.isRunning(sessionId)).toBe(false);
 });

@@ -190,6 +190,13 @@ export class SessionRepo {
     return this.#messages.get(id);
   }
 
+  /** Whether another branch begins beside the message. */
+  async hasSiblings({ id, sessionId, parentId }: Message): Promise<boolean> {
+    const sql =
+      "SELECT 1 FROM messages WHERE session_id = ? AND parent_id IS ? AND id <> ? LIMIT 1";
+    return this.#database.get(sql, sessionId, parentId, id) !== undefined;
+  }
+
   async allMessages(sessionId: string): Promise<Message[]> {
     return this.#messages.ofSession(sessionId);
   }

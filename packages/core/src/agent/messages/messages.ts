@@ -32,7 +32,7 @@ export interface SendOptions {
 export interface MessagesDeps {
   readonly repo: Pick<
     SessionRepo,
-    "appendMessage" | "getMessage" | "getRow" | "insertMessage" | "react" | "update"
+    "appendMessage" | "getMessage" | "getRow" | "hasSiblings" | "insertMessage" | "react" | "update"
   >;
   readonly blobs: Pick<BlobStore, "read">;
   readonly coop: Pick<CoopPort, "isShared" | "rootOf" | "settings">;
@@ -221,6 +221,10 @@ export class Messages {
             ? await repo.appendMessage(message)
             : await repo.insertMessage({ ...message, parentId });
         emit(sessionId, { type: "message", message: stored });
+        // After a rewind, windows have lost sight of the branch that this message now stands beside.
+        if (parentId === undefined && (await repo.hasSiblings(stored))) {
+          emit(sessionId, { type: "branch" });
+        }
         notices.personWrote(sessionId);
       },
     });
