@@ -165,6 +165,8 @@ test("a conversation outlives the process that was killed in mid-answer", patien
     "assistant: And so it ended.",
   ]);
   models.assertClean();
+  // The system and the shell both say so when the computer shuts down.
+  process.kill(second.pid ?? 0, "SIGTERM");
   expect(await second.shutDown()).toBe(0);
   expect(await readFile(join(folder, "data", "velmora.db"), "latin1")).not.toContain("very-secret");
 });

@@ -18,5 +18,7 @@ const computerEvents: ComputerEvents = new Listeners();
 
 const platform = desktopPlatform(shell, requests, computerEvents, process.env);
 const backend = await createBackend(platform);
-serveShell(shell, { backend, requests, computerEvents, exit: () => process.exit(0) });
+const end = serveShell(shell, { backend, requests, computerEvents, exit: () => process.exit(0) });
+// A computer that shuts down and a terminal that closes tell every process themselves.
+for (const signal of ["SIGTERM", "SIGHUP"] as const) process.on(signal, end);
 shell.post({ kind: "ready" } satisfies FromBackend);

@@ -17,8 +17,11 @@ export interface ShellServices {
 
 const LONGEST_END_MS = 10_000;
 
-/** Does what the desktop shell asks for, from now on. What it says to others is ignored. */
-export function serveShell(shell: Channel, services: ShellServices): void {
+/**
+ * Does what the desktop shell asks for, from now on. What it says to others is ignored.
+ * Returns the function that ends the backend in order, and with it the process.
+ */
+export function serveShell(shell: Channel, services: ShellServices): () => void {
   let isEnding = false;
   const end = () => {
     if (isEnding) return;
@@ -34,6 +37,7 @@ export function serveShell(shell: Channel, services: ShellServices): void {
   });
   // Without its shell nobody can reach or end the backend.
   shell.onClose(end);
+  return end;
 }
 
 type Handled = Exclude<FromShell, { kind: "shutdown" }>;
