@@ -135,10 +135,11 @@ test("everything that the person owns is in the archive, each attachment once", 
   expect(archive.text(`conversations/${stem}.md`)).toBe(
     "# Über: uns!\n\n## You\n\nLook\n\n## Assistant\n\nYes\n\n*Used Draw*\n\nDone\n",
   );
-  expect(archive.text("conversations.json")).toMatch(/^\[\n {2}\{\n {4}"id": .*\n {2}\}\n\]$/s);
-  expect(archive.json("conversations.json")).toMatchObject([
+  const conversations = archive.json("conversations.json");
+  expect(conversations).toMatchObject([
     { id, title: "Über: uns!", mode: "chat", messages: await sessions.allMessages(id) },
   ]);
+  expect(archive.text("conversations.json")).toBe(JSON.stringify(conversations, null, 2));
   expect(archive.json("projects.json")).toMatchObject([{ id: "p", createdAt: 1 }]);
   expect(archive.json("memory.json")).toMatchObject([{ title: "Tea", sensitive: true }]);
   const manifest = archive.json("attachments.json");

@@ -1,4 +1,6 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { MemoryEntry } from "@velmora/protocol/memory";
+import type { Message } from "@velmora/protocol/messages";
 import type { ArtifactType } from "@velmora/protocol/workspaces";
 import { MessageTree } from "../sessions/message-tree.ts";
 import { type SessionRow, sessionFields } from "../sessions/session-row.ts";
@@ -85,7 +87,11 @@ class Export {
 
   async *entries(): AsyncGenerator<ZipEntry> {
     yield* this.#files();
-    for (const session of this.#conversations()) yield* this.#conversation(session);
+    for (const session of this.#conversations()) {
+      // Many short ones would otherwise be read at a stroke, while everybody else waits.
+      await nextTurn();
+      yield* this.#conversation(session);
+    }
     yield this.#text("conversations.json", this.#conversationsJson());
     yield this.#text("projects.json", json(this.#projects()));
     yield this.#text("memory.json", json(this.#memory()));
@@ -166,11 +172,13 @@ class Export {
   async *#conversationsJson(): AsyncGenerator<Uint8Array> {
     let separator = "[\n  ";
     for (const session of this.#conversations()) {
+      await nextTurn();
       const { id, title, mode, projectId, model, createdAt, updatedAt } = session;
       const facts = { id, title, mode, projectId, model, createdAt, updatedAt };
-      const conversation = { ...facts, messages: this.#messages.ofSession(id) };
-      const text = JSON.stringify(conversation, null, 2).replaceAll("\n", "\n  ");
-      yield Buffer.from(separator + text);
+      yield Buffer.from(separator);
+      for (const text of conversationJson(facts, this.#messages.ofSession(id))) {
+        yield Buffer.from(text);
+      }
       separator = ",\n  ";
     }
     yield Buffer.from(separator.startsWith("[") ? "[]" : "\n]");
@@ -246,6 +254,19 @@ class Export {
     }
   }
 }
+
+/** An entry of the list of conversations, a message at a time: some are too long for one text. */
+function* conversationJson(facts: object, messages: readonly Message[]): Generator<string> {
+  const head = indented(facts, 2);
+  yield `${head.slice(0, head.lastIndexOf("\n"))},\n    "messages": [`;
+  for (const [index, message] of messages.entries()) {
+    yield `${index === 0 ? "" : ","}\n      ${indented(message, 6)}`;
+  }
+  yield `${messages.length === 0 ? "" : "\n    "}]\n  }`;
+}
+
+const indented = (value: object, spaces: number) =>
+  JSON.stringify(value, null, 2).replaceAll("\n", `\n${" ".repeat(spaces)}`);
 
 const json = (value: unknown) => Buffer.from(JSON.stringify(value, null, 2));
 
