@@ -4,12 +4,17 @@ import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { monitorEventLoopDelay } from "node:perf_hooks";
 import { exportStream } from "@velmora/core/privacy/export-entries";
+import { newMessage } from "@velmora/core/sessions/new-message";
+import { SessionRepo } from "@velmora/core/sessions/session-repo";
 import { BlobStore } from "@velmora/core/store/blob-store";
 import { newId } from "@velmora/core/store/new-id";
 import { openDatabase } from "@velmora/core/store/open-database";
 import type { Figure } from "./figure.ts";
 
+const conversations = 25;
+const messages = 400;
 const files = 64;
 const fileBytes = 16 * 1024 * 1024;
 
@@ -18,11 +23,13 @@ const open = (folder: string) => {
   return { database, blobs: new BlobStore(database, join(folder, "blobs")) };
 };
 
+const addAda = `INSERT INTO users (id, username, role, password_hash, created_at, updated_at)
+  VALUES ('ada', 'ada', 'user', '', 1, 1)`;
+
 /** Stores a gigabyte of files for one person; every fourth is of a kind that gets compressed. */
 async function storeFiles(folder: string): Promise<void> {
   const { database, blobs } = open(folder);
-  database.exec(`INSERT INTO users (id, username, role, password_hash, created_at, updated_at)
-    VALUES ('ada', 'ada', 'user', '', 1, 1)`);
+  database.exec(addAda);
   const bytes = Buffer.alloc(fileBytes);
   for (let index = 0; index < files; index++) {
     const isText = index % 4 === 0;
@@ -56,6 +63,29 @@ async function exportFiles(folder: string): Promise<number> {
   return largest - before;
 }
 
+/** Stores long conversations for one person; answers one of them. */
+async function storeConversations(repo: SessionRepo): Promise<string> {
+  const text = "A line of a long tool result\n".repeat(300);
+  let last = "";
+  for (let count = 0; count < conversations; count++) {
+    last = (await repo.create({ mode: "chat", userId: "ada" })).id;
+    for (let index = 0; index < messages; index++) {
+      const parts = [{ type: "text", text } as const];
+      await repo.appendMessage(newMessage(last, { role: "tool", parts }));
+    }
+  }
+  return last;
+}
+
+/** The longest that everybody else waits while `work` goes on, in milliseconds. */
+async function longestPause(work: () => Promise<unknown>): Promise<number> {
+  const delay = monitorEventLoopDelay({ resolution: 1 });
+  delay.enable();
+  await work();
+  delay.disable();
+  return delay.max / 1e6;
+}
+
 export const figures: readonly Figure[] = [
   {
     name: "export of 1 GB, memory growth",
@@ -71,6 +101,31 @@ export const figures: readonly Figure[] = [
       } finally {
         rmSync(folder, { recursive: true });
       }
+    },
+  },
+  {
+    name: "export of long conversations, longest pause for others",
+    unit: "ms (ratio to reading one of them)",
+    aim: 3,
+    better: "lower",
+    measure: async () => {
+      const folder = mkdtempSync(join(tmpdir(), "velmora-export-"));
+      const { database, blobs } = open(folder);
+      database.exec(addAda);
+      const repo = new SessionRepo(database);
+      const id = await storeConversations(repo);
+      let value = Number.POSITIVE_INFINITY;
+      let bare = Number.POSITIVE_INFINITY;
+      for (let run = 0; run < 5; run++) {
+        const start = performance.now();
+        await repo.branch(id);
+        bare = Math.min(bare, performance.now() - start);
+        const archive = exportStream(database, blobs, "ada");
+        value = Math.min(value, await longestPause(() => blobs.putStream(archive, "")));
+      }
+      database.close();
+      rmSync(folder, { recursive: true });
+      return { value, ratio: value / bare };
     },
   },
 ];

@@ -87,11 +87,7 @@ class Export {
 
   async *entries(): AsyncGenerator<ZipEntry> {
     yield* this.#files();
-    for (const session of this.#conversations()) {
-      // Many short ones would otherwise be read at a stroke, while everybody else waits.
-      await nextTurn();
-      yield* this.#conversation(session);
-    }
+    for (const session of this.#conversations()) yield* this.#conversation(session);
     yield this.#text("conversations.json", this.#conversationsJson());
     yield this.#text("projects.json", json(this.#projects()));
     yield this.#text("memory.json", json(this.#memory()));
@@ -119,13 +115,16 @@ class Export {
     }
   }
 
-  *#conversation(session: SessionRow): Generator<ZipEntry> {
+  async *#conversation(session: SessionRow): AsyncGenerator<ZipEntry> {
     const { id, title, headMessageId } = session;
+    // Everything would otherwise be read at a stroke, while everybody else waits.
+    await nextTurn();
     const stem = stemOf(title || "Untitled", id);
     const branch = this.#messages.path(headMessageId, false);
     yield this.#text(`conversations/${stem}.md`, Buffer.from(markdown(title, branch)));
     yield* this.#artifacts(id);
 
+    await nextTurn();
     const names = new Set<string>();
     for (const [index, message] of this.#messages.ofSession(id).entries()) {
       for (const use of blobUses(message, index + 1)) {
