@@ -58,10 +58,12 @@ export class SubAgents implements SessionMemory {
   worksInBackground(parentId: string, childId: string, agent: BackgroundAgent): void {
     const agents = this.#background.get(parentId) ?? new Map<string, BackgroundAgent>();
     this.#background.set(parentId, agents.set(childId, agent));
-    agent.done.finally(() => {
+    const forget = () => {
       agents.delete(childId);
       if (agents.size === 0) this.#background.delete(parentId);
-    });
+    };
+    // Whoever started the agent hears of its failure; here it would end the process.
+    agent.done.then(forget, forget);
   }
 
   isInBackground(parentId: string, childId: string): boolean {
