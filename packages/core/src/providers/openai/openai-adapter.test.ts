@@ -147,8 +147,10 @@ test("a conversation that other models began is sent as the service takes it", a
   server.assertClean();
 });
 
-test("reasoning that another account made is left out", async () => {
-  const message = "The encrypted content for item rs_1 could not be verified.";
+test.each([
+  "The encrypted content for item rs_1 could not be verified.",
+  "Reasoning input items can only be provided to a reasoning or computer use model.",
+])("reasoning that is refused is left out: %s", async (message) => {
   const adapter = await start({
     rules: [
       { match: { use: 1 }, reply: [{ fault: "error", status: 400, message }] },

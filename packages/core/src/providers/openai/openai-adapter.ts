@@ -34,8 +34,9 @@ export function createOpenAIAdapter(
       return postStream(deps, instance, url("/v1/responses"), headers, body, signal);
     };
     let response = await post(input);
-    if (!response.ok && /encrypted.content/i.test(response.error.message)) {
-      // Only the account for which a model reasoned can send it back, and that may have changed.
+    if (!response.ok && /encrypted.content|reasoning input items/i.test(response.error.message)) {
+      // Only the account for which a model reasoned can send it back, and only to one that reasons.
+      // Either may have changed.
       const readable = input.filter(({ type }) => type !== "reasoning");
       if (readable.length < input.length) response = await post(readable);
     }
