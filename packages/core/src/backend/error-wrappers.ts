@@ -7,6 +7,7 @@ import { AccountError } from "../accounts/account-error.ts";
 import { PrefsValidationError } from "../accounts/prefs-repo.ts";
 import { ScreenLockError } from "../accounts/screen-lock.ts";
 import { messageOf } from "../message-of.ts";
+import { ModelUnavailableError } from "../providers/model-unavailable.ts";
 import { SettingsValidationError } from "../settings/settings-service.ts";
 import { DeviceLinkError } from "../workspaces/device-link-error.ts";
 import { WorkspaceError } from "../workspaces/workspace-error.ts";
@@ -39,6 +40,9 @@ export function settingErrors<Result>(work: Work<Result>): Promise<Result> {
 /** For operations of the model registries, whose plain errors are sentences for people. */
 export function modelOp<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) => {
+    if (error instanceof ModelUnavailableError) {
+      return appError("invalid_request", error.message, { fix: error.fix });
+    }
     const isPlain = error instanceof Error && !("code" in error);
     return isPlain ? appError("invalid_request", error.message) : deviceRefusal(error);
   });

@@ -82,7 +82,7 @@ test("an admin learns why a provider or a model is refused", async () => {
   const gone = ada.call("models.calculate", { ref: "none/at-all" });
   await expect(gone).rejects.toMatchObject({
     message: "none/at-all isn't available.",
-    data: { code },
+    data: { code, fix: "settings/models" },
   });
   const unknown = ada.call("models.probeTools", { ref: "none/at-all" });
   await expect(unknown).rejects.toMatchObject({
