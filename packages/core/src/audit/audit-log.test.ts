@@ -88,6 +88,7 @@ test("the log is filtered by kind, person and time", async () => {
     [{ kind: "account.created" }, ["made"]],
     [{ kind: "Account" }, []],
     [{ kind: "acc%" }, []],
+    [{ kind: "" }, ["in", "changed", "made"]],
     [{ user: " BOB " }, ["in", "changed"]],
     [{ from: now - 10, to: now - 10 }, ["changed"]],
     [{ kind: "account", user: "ada", to: now - 20 }, ["made"]],

@@ -167,7 +167,7 @@ type Condition = readonly [sql: string, ...values: SqlValue[]];
 
 function conditionsOf({ kind, user, from, to }: AuditFilter): Condition[] {
   const conditions: Condition[] = [];
-  if (kind !== undefined) conditions.push(kindCondition(kind));
+  if (kind) conditions.push(kindCondition(kind));
   if (user !== undefined) {
     const name = user.trim().toLowerCase();
     conditions.push(["(actor = ? OR lower(target) = ?)", name, name]);
