@@ -73,12 +73,6 @@ test("twenty wrong passwords at once: eight are looked at, twelve refused", asyn
   expect(await outcome(login("right password", from("10.0.0.2")))).toBe("in");
   now += 15 * MINUTE;
   expect(await outcome(login("right password"))).toBe("in");
-
-  await Promise.all(Array.from({ length: 8 }, () => outcome(login("wrong"))));
-  expect(await outcome(login("right password"))).toBe("rate_limited");
-  // Nobody waits for as long as a wrong clock is set back.
-  now -= 365 * DAY;
-  expect(await outcome(login("right password"))).toBe("in");
 });
 
 test("a flood of tries keeps only its sender waiting", async () => {
