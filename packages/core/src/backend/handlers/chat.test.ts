@@ -178,6 +178,8 @@ test("a side chat answers while the main conversation goes on", async () => {
     model: "local/scripted",
   });
   await ada.call("chat.send", { sessionId, parts: words("wait") });
+  // The side chat's request tells of the main conversation, and must not get its reply.
+  await expect.poll(() => server.asked).toHaveLength(1);
   const changed = ada.hear("sideChats.changed");
   const side = await ada.call("sideChats.start", { sessionId, question: " What is\n this? " });
   expect(changed).toContainEqual({ sessionId });
