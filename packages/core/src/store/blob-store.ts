@@ -65,7 +65,10 @@ export class BlobStore {
           yield chunk;
         }
       }
-      await pipeline(measured, createWriteStream(temporary));
+      const file = createWriteStream(temporary);
+      const closed = new Promise<void>((resolve) => file.once("close", resolve));
+      // A source that fails at once would otherwise have the file removed before it is there.
+      await pipeline(measured, file).finally(() => closed);
       const facts = { sha256: hash.digest("hex"), size, mime };
       const known = this.#stored(facts);
       if (known) return known;
