@@ -17,8 +17,10 @@ export async function* readTypedEvents(
     yield { type: "finish", reason: "error", error: response.error };
     return;
   }
-  for await (const { event, data } of parseSSE(response.body, signal)) {
-    const told = parseJson(data);
-    if (told !== undefined) yield* reply.read(str(rec(told).type) ?? event, rec(told));
+  for await (const events of parseSSE(response.body, signal)) {
+    for (const { event, data } of events) {
+      const told = parseJson(data);
+      if (told !== undefined) yield* reply.read(str(rec(told).type) ?? event, rec(told));
+    }
   }
 }

@@ -90,13 +90,15 @@ test("events take the standard's fields and end at [DONE]", async () => {
     "",
   ].join("\r\n");
   const stream = byteByByte(text);
-  expect(await collect(parseSSE(stream.body))).toEqual([
+  const events = [
     { event: "message", data: "one\ntwo", id: "7" },
     { event: "delta", data: "", id: "7" },
-  ]);
+  ];
+  expect((await collect(parseSSE(stream.body))).flat()).toEqual(events);
   expect(stream.state.cancelled).toBe(true);
+  expect(await collect(parseSSE(bodyOf(encode(text)).body))).toEqual([events]);
   const unfinished = bodyOf(encode("data: {}\n\ndata: last"));
-  expect((await collect(parseSSE(unfinished.body))).map((event) => event.data)).toEqual([
+  expect((await collect(parseSSE(unfinished.body))).flat().map((event) => event.data)).toEqual([
     "{}",
     "last",
   ]);

@@ -10,10 +10,11 @@ export interface SseEvent {
 /** The data with which model services end their stream. */
 const END = "[DONE]";
 
+/** The events of a response while it arrives; those that come together in one list, as its lines. */
 export async function* parseSSE(
   body: ReadableStream<Uint8Array>,
   signal?: AbortSignal,
-): AsyncGenerator<SseEvent, void, undefined> {
+): AsyncGenerator<readonly SseEvent[], void, undefined> {
   let event = "";
   let data: string[] = [];
   let id: string | undefined;
@@ -28,6 +29,7 @@ export async function* parseSSE(
     return whole;
   };
   for await (const lines of readLines(body, signal)) {
+    const events: SseEvent[] = [];
     for (const line of lines) {
       if (line !== "") {
         const [field, value] = splitField(line);
@@ -38,14 +40,18 @@ export async function* parseSSE(
         event = "";
       } else {
         const whole = take();
-        if (whole.data === END) return;
-        yield whole;
+        if (whole.data === END) {
+          yield events;
+          return;
+        }
+        events.push(whole);
       }
     }
+    yield events;
   }
   if (data.length === 0) return;
   const last = take();
-  if (last.data !== END) yield last;
+  if (last.data !== END) yield [last];
 }
 
 /** A comment, which begins with ":", gets an empty name. */

@@ -66,9 +66,11 @@ export async function* runMistral(
   }
 
   const reply = new MistralReply(instance, outline, request.maxOutputTokens);
-  for await (const { data } of parseSSE(response.body, signal)) {
-    const chunk = parseJson(data);
-    if (chunk !== undefined) yield* reply.read(rec(chunk));
+  for await (const events of parseSSE(response.body, signal)) {
+    for (const { data } of events) {
+      const chunk = parseJson(data);
+      if (chunk !== undefined) yield* reply.read(rec(chunk));
+    }
   }
   yield* reply.end();
 }

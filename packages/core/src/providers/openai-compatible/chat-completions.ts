@@ -47,11 +47,13 @@ async function* runChatCompletions(
     return;
   }
   const reply = new ChatCompletionsReply(instance);
-  for await (const { data } of parseSSE(response.body, signal)) {
-    const chunk = parseJson(data);
-    if (chunk === undefined) continue;
-    // Each piece of a reply passes here: `yield*` would take twice as long.
-    for (const event of reply.read(rec(chunk))) yield event;
+  for await (const events of parseSSE(response.body, signal)) {
+    for (const { data } of events) {
+      const chunk = parseJson(data);
+      if (chunk === undefined) continue;
+      // Each piece of a reply passes here: `yield*` would take twice as long.
+      for (const event of reply.read(rec(chunk))) yield event;
+    }
   }
   yield* reply.end();
 }
