@@ -92,7 +92,8 @@ export interface UsageLimitsPort {
 
 export interface UsageEntry {
   readonly model: ModelInfo;
-  readonly sessionId: string;
+  /** Null for a request that no conversation asked for. */
+  readonly sessionId: string | null;
   readonly userId: string | null;
   readonly mode: Mode;
   readonly usage: Usage;

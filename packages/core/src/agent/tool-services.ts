@@ -142,5 +142,5 @@ export interface DecisionService {
 
 export interface DecisionOptions {
   readonly priority: "foreground" | "background";
-  readonly signal: AbortSignal;
+  readonly signal?: AbortSignal;
 }

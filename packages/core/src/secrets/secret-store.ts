@@ -31,7 +31,7 @@ export class SecretUnreadableError extends Error {
   }
 }
 
-/** Keeps keys, tokens and sign-ins encrypted. Only the three ways to read one give its plaintext. */
+/** Keeps keys, tokens and sign-ins encrypted. A list of them tells no more than how they end. */
 export class SecretStore {
   readonly #database: Database;
   readonly #cipher: SecretCipher;
@@ -78,6 +78,15 @@ export class SecretStore {
   /** For references in the system's settings, whoever wrote them. */
   async forSettings(id: string): Promise<string | undefined> {
     return isPersonalSecret(id) || isCoopSecret(id) ? undefined : this.get(id);
+  }
+
+  /** All that can be read, for comparing texts with them. That is no use of a secret. */
+  async readableValues(): Promise<string[]> {
+    const rows = this.#database.all<{ ciphertext: string }>("SELECT ciphertext FROM secrets");
+    const read = await Promise.allSettled(
+      rows.map(({ ciphertext }) => this.#cipher.decrypt(ciphertext)),
+    );
+    return read.flatMap((one) => (one.status === "fulfilled" ? one.value : []));
   }
 
   has(id: string): boolean {
