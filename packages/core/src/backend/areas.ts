@@ -8,13 +8,17 @@ import { coop } from "./areas/coop.ts";
 import { extensions } from "./areas/extensions.ts";
 import { folders } from "./areas/folders.ts";
 import { media } from "./areas/media.ts";
+import { mediaMakers } from "./areas/media-makers.ts";
+import { memory } from "./areas/memory.ts";
 import { models } from "./areas/models.ts";
 import { plans } from "./areas/plans.ts";
 import { providerSharing } from "./areas/provider-sharing.ts";
 import { reports } from "./areas/reports.ts";
 import { retention } from "./areas/retention.ts";
+import { search } from "./areas/search.ts";
 import { sharing } from "./areas/sharing.ts";
 import { storage } from "./areas/storage.ts";
+import { updates } from "./areas/updates.ts";
 import { usage } from "./areas/usage.ts";
 
 /** What the backend is made of, in the order in which it is built. */
@@ -32,8 +36,12 @@ export const areas: readonly Area[] = [
   connectors,
   retention,
   extensions,
+  search,
   usage,
+  memory,
+  mediaMakers,
   chat,
+  updates,
   sharing,
   reports,
 ];

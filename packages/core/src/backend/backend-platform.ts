@@ -1,3 +1,4 @@
+import type { UpdateChannel } from "@velmora/protocol/server-updates";
 import type { SecretCipher } from "../secrets/secret-store.ts";
 
 /** What the process that hosts the backend gives it: where it runs, and what only the host can do. */
@@ -29,6 +30,14 @@ export interface BackendPlatform {
   };
   /** The screen, mouse and keyboard of this computer. */
   readonly computer?: ComputerPlatform;
+  /** Takes the place of what a server would use itself; with null it has no updates. */
+  readonly serverUpdates?: ServerUpdates | null;
+}
+
+/** A server's way to newer versions of itself. */
+export interface ServerUpdates {
+  /** Where it looks for them, asked anew each time. */
+  useChannel(channel: () => UpdateChannel): void;
 }
 
 export interface Logger {

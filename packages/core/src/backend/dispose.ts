@@ -4,7 +4,7 @@ type Step = (services: Services) => unknown;
 
 /** Ends what the backend began, in this order: nothing may use what was closed before it. */
 const steps: readonly Step[] = [
-  ({ updates }) => updates.stop(),
+  ({ autoUpdate }) => autoUpdate?.stop(),
   ({ stopProviderWatch }) => stopProviderWatch(),
   ({ networkShare }) => networkShare.stop(),
   ({ dailyCleanup }) => dailyCleanup.dispose(),

@@ -45,7 +45,7 @@ function settingsChange(services: Services): void {
   );
   when(
     ({ server }) => [server.autoUpdate, server.updateChannel],
-    () => services.updates.settingsChanged(),
+    () => services.autoUpdate?.poke(),
   );
 }
 

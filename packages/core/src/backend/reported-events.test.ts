@@ -1,11 +1,14 @@
 import type { ImageModelInfo } from "@velmora/protocol/images";
-import type { McpServerStatus } from "@velmora/protocol/mcp";
+import { type McpServerStatus, PersonalConnector } from "@velmora/protocol/mcp";
 import type { ModelInfo } from "@velmora/protocol/models";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { assistants } from "./areas/assistants.ts";
+import { personalConnectorDependencies } from "./areas/connector-dependencies.ts";
 import { connectors } from "./areas/connectors.ts";
 import { folders } from "./areas/folders.ts";
 import { media } from "./areas/media.ts";
+import { memoryDependencies } from "./areas/memory-dependencies.ts";
+import { autoUpdateDependencies } from "./areas/update-dependencies.ts";
 import { ModelBroadcasts } from "./clients/model-broadcasts.ts";
 import { trialServices } from "./trial-services.ts";
 
@@ -55,30 +58,42 @@ test("what one person or window has to know reaches nobody else", async () => {
 });
 
 test("admins hear more of what models are used for dictation and decisions", async () => {
-  const { services, userId, heard } = await start();
+  const { services, heard } = await start();
   const status = (admin: boolean) => ({
     enabled: true,
     source: null,
     sources: [],
     chosen: admin ? "own" : null,
   });
-  const { dictation, decisions, memory, updates } = services;
-  const installing = { installing: true, version: "2.0.0" };
+  const { dictation, decisions } = services;
   assistants.wire?.({
     ...services,
     dictation: { ...dictation, status, onChange: tells() },
     decisions: { ...decisions, status: async (admin) => status(admin), onChange: tells() },
-    memory: { ...memory, onChange: tells(userId) },
-    updates: { ...updates, onUpdating: tells(installing) },
   });
   await new Promise(setImmediate);
   const all = (admin: boolean) => [
     ["dictation.changed", status(admin)],
-    ...(admin ? [] : [["memory.changed", {}]]),
-    ["server.updating", installing],
     ["decisions.changed", status(admin)],
   ];
   expect(heard()).toEqual([all(true), all(false), all(false), []]);
+});
+
+test("what services tell through the functions they were given reaches whom it concerns", async () => {
+  const { services, userId, heard } = await start();
+  const list = [
+    PersonalConnector.parse({ id: "notes", name: "Notes", type: "http", url: "http://a" }),
+  ];
+  const { connectors, saveConnectors } = personalConnectorDependencies(services);
+  saveConnectors(userId, list);
+  expect(connectors(userId)).toEqual(list);
+  memoryDependencies(services).changed(userId);
+  const installing = { installing: true, version: "2.0.0" };
+  autoUpdateDependencies(services, { useChannel: () => {} }).announce(installing);
+  const updating = ["server.updating", installing];
+  const saved = ["prefs.changed", expect.objectContaining({ connectors: list })];
+  const own = [saved, ["memory.changed", {}], updating];
+  expect(heard()).toEqual([[updating], own, own, []]);
 });
 
 test("people see of a shared connector what they may use, and then their own", async () => {

@@ -7,13 +7,17 @@ import type { CoopServices } from "./areas/coop.ts";
 import type { ExtensionServices } from "./areas/extensions.ts";
 import type { FolderServices } from "./areas/folders.ts";
 import type { MediaServices } from "./areas/media.ts";
+import type { MediaMakerServices } from "./areas/media-makers.ts";
+import type { MemoryServices } from "./areas/memory.ts";
 import type { ModelServices } from "./areas/models.ts";
 import type { PlanServices } from "./areas/plans.ts";
 import type { ProviderSharingServices } from "./areas/provider-sharing.ts";
 import type { ReportServices } from "./areas/reports.ts";
 import type { RetentionServices } from "./areas/retention.ts";
+import type { SearchServices } from "./areas/search.ts";
 import type { SharingServices } from "./areas/sharing.ts";
 import type { StorageServices } from "./areas/storage.ts";
+import type { UpdateServices } from "./areas/updates.ts";
 import type { UsageServices } from "./areas/usage.ts";
 import type { BackendPlatform } from "./backend-platform.ts";
 import type { Backend } from "./create-backend.ts";
@@ -33,8 +37,12 @@ export interface Services
     ConnectorServices,
     RetentionServices,
     ExtensionServices,
+    SearchServices,
     UsageServices,
+    MemoryServices,
+    MediaMakerServices,
     ChatServices,
+    UpdateServices,
     SharingServices,
     ReportServices {
   readonly platform: BackendPlatform;

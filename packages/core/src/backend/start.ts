@@ -16,6 +16,7 @@ const steps: readonly Step[] = [
   ({ accounts }) => accounts.prune(),
   syncProviders,
   ({ promptOverrides }) => promptOverrides.watch(),
+  ({ autoUpdate }) => autoUpdate?.start(),
 ];
 
 export async function start(services: Services): Promise<void> {

@@ -5,6 +5,10 @@ import { type Connection, isAnyone, isOf } from "../clients/connection.ts";
 import { connectorsFor } from "../clients/connectors-for.ts";
 import { developerHandlers } from "../handlers/developer.ts";
 import type { Services } from "../services.ts";
+import {
+  type PersonalConnectorDeps,
+  personalConnectorDependencies,
+} from "./connector-dependencies.ts";
 
 export interface ConnectorServices {
   readonly connectors: Connectors;
@@ -58,7 +62,7 @@ export interface PersonalConnectors {
 export const connectors: Area = {
   wire,
   handlers: [developerHandlers],
-  build: (): ConnectorServices => ({
+  build: (services): ConnectorServices => ({
     connectors: {
       status: () => [],
       current: () => [],
@@ -71,21 +75,26 @@ export const connectors: Area = {
       signOut: async () => {},
       close: async () => {},
     },
-    personalConnectors: {
-      status: () => [],
-      current: () => [],
-      onStatus: () => () => {},
-      owns: () => false,
-      finishSignIn: async () => EXPIRED,
-      save: noConnectors,
-      test: noConnectors,
-      tools: async () => [],
-      sharedChanged: () => {},
-      devicesChanged: () => {},
-      close: async () => {},
-    },
+    personalConnectors: absentPersonalConnectors(personalConnectorDependencies(services)),
   }),
 };
+
+/** Takes what the real ones will be given. */
+function absentPersonalConnectors(_deps: PersonalConnectorDeps): PersonalConnectors {
+  return {
+    status: () => [],
+    current: () => [],
+    onStatus: () => () => {},
+    owns: () => false,
+    finishSignIn: async () => EXPIRED,
+    save: noConnectors,
+    test: noConnectors,
+    tools: async () => [],
+    sharedChanged: () => {},
+    devicesChanged: () => {},
+    close: async () => {},
+  };
+}
 
 async function noConnectors(): Promise<never> {
   throw new Error("This Velmora has no connectors.");

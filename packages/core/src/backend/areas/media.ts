@@ -1,6 +1,5 @@
 import type {
   DetectedImageServer,
-  GeneratedImage,
   ImageModelInfo,
   ImageProviderConfig,
   ImageProviderDraft,
@@ -11,12 +10,7 @@ import type {
   SavedImageWorkflow,
 } from "@velmora/protocol/images";
 import type { ProviderStatus } from "@velmora/protocol/models";
-import type { AppContract } from "@velmora/protocol/rpc/contract";
-import { appError, type CallResult, type HandlerInput } from "@velmora/protocol/rpc/jsonrpc";
-import { absentServices } from "../../agent/absent-services.ts";
-import type { MediaPort } from "../../agent/ports.ts";
-import type { MediaTool } from "../../agent/tool-services.ts";
-import type { SessionRow } from "../../sessions/session-row.ts";
+import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { Area } from "../area.ts";
 import { isAdmin, isOf } from "../clients/connection.ts";
 import { mediaHandlers } from "../handlers/media.ts";
@@ -24,11 +18,6 @@ import type { Services } from "../services.ts";
 
 export interface MediaServices {
   readonly media: MediaProviders;
-  readonly images: MediaMaker & Pick<MediaPort, "areaNote">;
-  readonly videos: MediaMaker;
-  readonly audio: MediaMaker;
-  readonly mediaTrials: MediaTrials;
-  readonly mediaLibrary: MediaLibrary;
 }
 
 interface CheckedProvider {
@@ -72,45 +61,6 @@ export interface MediaProviders {
   refreshPersonal(userId: string, id?: string): Promise<PersonalImageProvider[]>;
 }
 
-/** Makes one kind of media in conversations. */
-export interface MediaMaker extends Pick<MediaTool, "generate"> {
-  available(session: MediaSession): Promise<boolean>;
-  /** The models that the session can use, in words for its own model. */
-  modelList(session: MediaSession): Promise<string>;
-}
-
-export interface MediaSession extends Pick<SessionRow, "userId" | "mode"> {
-  readonly temporary: boolean;
-  /** The model that the person chose for this session. */
-  readonly imageModel?: string;
-}
-
-/** Makes one real item, so that an admin sees whether a provider works. */
-export interface MediaTrials {
-  tryImage(
-    draft: ImageProviderDraft,
-    modelId?: string,
-  ): Promise<CallResult<AppContract, "imageProviders.tryImage">>;
-  trySound(
-    draft: ImageProviderDraft,
-    modelId?: string,
-  ): Promise<CallResult<AppContract, "imageProviders.trySound">>;
-}
-
-/** What was made for a person. */
-export interface MediaLibrary {
-  list(
-    userId: string,
-    page: HandlerInput<AppContract, "generatedImages.list"> & { readonly limit: number },
-  ): Promise<{ items: GeneratedImage[]; next: number | null; totalBytes: number }>;
-}
-
-const noMaker: MediaMaker = {
-  available: async () => false,
-  modelList: async () => "",
-  generate: unavailable,
-};
-
 export const media: Area = {
   wire,
   handlers: [mediaHandlers],
@@ -138,11 +88,6 @@ export const media: Area = {
       removePersonal: unavailable,
       refreshPersonal: async () => [],
     },
-    images: { ...noMaker, areaNote: absentServices.media.areaNote },
-    videos: noMaker,
-    audio: noMaker,
-    mediaTrials: { tryImage: unavailable, trySound: unavailable },
-    mediaLibrary: { list: async () => ({ items: [], next: null, totalBytes: 0 }) },
   }),
 };
 
@@ -152,6 +97,6 @@ function wire({ media, broadcasts, modelBroadcasts }: Services): void {
   media.onPersonalModels((userId) => modelBroadcasts.sendImageModels(isOf(userId)));
 }
 
-async function unavailable(): Promise<never> {
+export async function unavailable(): Promise<never> {
   throw appError("unsupported", "This Velmora can’t make pictures, clips or sounds.");
 }

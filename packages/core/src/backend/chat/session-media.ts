@@ -2,13 +2,13 @@ import type { MediaPort } from "../../agent/ports.ts";
 import type { MediaTool } from "../../agent/tool-services.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
-import type { MediaMaker, MediaSession } from "../areas/media.ts";
+import type { MediaMaker, MediaSession } from "../areas/media-makers.ts";
 import type { Services } from "../services.ts";
 
 /** What conversations tell their models about the media that they can make. */
 export function sessionMedia({ images, videos, audio }: Services): MediaPort {
   return {
-    areaNote: images.areaNote,
+    areaNote: (sessionId, area) => images.areaNote(sessionId, area),
     modelLists: async (session) => {
       const facts = mediaSession(session);
       const [image, video, sound] = await Promise.all(
@@ -19,12 +19,13 @@ export function sessionMedia({ images, videos, audio }: Services): MediaPort {
   };
 }
 
-export const mediaTool = ({ available, generate }: MediaMaker): MediaTool => ({
-  available: (session) => available(mediaSession(session)),
-  generate,
+export const mediaTool = (maker: MediaMaker): MediaTool => ({
+  available: (session) => maker.available(mediaSession(session)),
+  generate: (input, context) => maker.generate(input, context),
 });
 
-function mediaSession({ userId, mode, temporary, overrides }: SessionRow): MediaSession {
+/** What the makers of media need to know of a session. */
+export function mediaSession({ userId, mode, temporary, overrides }: SessionRow): MediaSession {
   const { imageModel } = overrides;
   return {
     userId,

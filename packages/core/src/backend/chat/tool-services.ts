@@ -1,6 +1,6 @@
 import { participantKeyId } from "@velmora/protocol/coop";
 import type { ToolServices } from "../../agent/tool-services.ts";
-import { interpolate } from "../../secrets/interpolate.ts";
+import { resolveRefs } from "../resolve-refs.ts";
 import type { Services } from "../services.ts";
 import { addConnector } from "./add-connector.ts";
 import { ChatSandboxes } from "./chat-sandboxes.ts";
@@ -11,7 +11,7 @@ import { rememberProjectRule, rememberRule } from "./remember-rule.ts";
 import { mediaTool } from "./session-media.ts";
 
 export function toolServices(services: Services): ToolServices {
-  const { platform, settings, secrets, blobs, workspaces, memory } = services;
+  const { platform, settings, blobs, workspaces, memory } = services;
   const sandboxes = new ChatSandboxes(services);
   return {
     permissionContext: (session) => permissionContext(services, session),
@@ -43,12 +43,6 @@ export function toolServices(services: Services): ToolServices {
     usage: services.usageSource,
     search: services.search,
     fetch: services.fetch,
-    resolveRefs: async (text) => {
-      const { value } = await interpolate(text, {
-        secret: (id) => secrets.forSettings(id),
-        env: (name) => platform.env[name],
-      });
-      return value;
-    },
+    resolveRefs: (text) => resolveRefs(services, text),
   };
 }

@@ -1,0 +1,122 @@
+import type { Message } from "@velmora/protocol/messages";
+import type { UserPrefs } from "@velmora/protocol/prefs";
+import type { SettingsSchema } from "@velmora/protocol/settings";
+import type { FileRepo } from "../../files/file-repo.ts";
+import { fetchGuarded, type MediaKind } from "../../media/fetch-guarded.ts";
+import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { BlobStore } from "../../store/blob-store.ts";
+import type { Database } from "../../store/database.ts";
+import { mediaSession } from "../chat/session-media.ts";
+import type { Services } from "../services.ts";
+import type { MediaUsageRecorder } from "../usage/media-usage-recorder.ts";
+import type { MediaProviders } from "./media.ts";
+import type { MediaSession } from "./media-makers.ts";
+
+/** What each service that makes media takes from the rest of the backend. */
+interface MediaDeps {
+  readonly registry: MediaProviders;
+  readonly blobs: BlobStore;
+  readonly files: FileRepo;
+  readonly database: Database;
+  readonly settings: () => SettingsSchema;
+  readonly session: (id: string) => Promise<MediaSession>;
+  /** Somebody without an account is the owner of a backend that has none yet. */
+  readonly isAdmin: (userId: string | null) => boolean;
+  /** When the person wrote what the session's current turn answers; 0 when nobody did. */
+  readonly turnStart: (sessionId: string) => Promise<number>;
+  /**
+   * The bytes at an address that a media service gave, which nobody has looked into yet.
+   * @param computer sends the requests from the person's own computer
+   */
+  readonly download: (
+    url: string,
+    signal: AbortSignal,
+    computer?: HttpFetch,
+  ) => Promise<Uint8Array<ArrayBuffer>>;
+}
+
+interface PictureDeps extends MediaDeps {
+  readonly preferred: (userId: string | null) => string | undefined;
+  readonly history: (sessionId: string) => Promise<Message[]>;
+  readonly log: (message: string, error?: unknown) => void;
+}
+
+export interface ImageServiceDeps extends PictureDeps {
+  readonly recordUsage: MediaUsageRecorder["images"];
+}
+
+export interface VideoServiceDeps extends PictureDeps {
+  readonly recordUsage: MediaUsageRecorder["videos"];
+}
+
+export interface AudioServiceDeps extends MediaDeps {
+  readonly preferred: (
+    userId: string | null,
+    kind: "speech" | "music" | "sound",
+  ) => string | undefined;
+  readonly recordUsage: MediaUsageRecorder["sounds"];
+}
+
+export function imageDependencies(services: Services): ImageServiceDeps {
+  return {
+    ...pictureDependencies(services, "image"),
+    recordUsage: services.recordMediaUsage.images,
+  };
+}
+
+export function videoDependencies(services: Services): VideoServiceDeps {
+  return {
+    ...pictureDependencies(services, "video"),
+    recordUsage: services.recordMediaUsage.videos,
+  };
+}
+
+export function audioDependencies(services: Services): AudioServiceDeps {
+  return {
+    ...mediaDependencies(services, "sound"),
+    preferred: (userId, kind) => preferredModels(services, userId)?.[kind],
+    recordUsage: services.recordMediaUsage.sounds,
+  };
+}
+
+function pictureDependencies(services: Services, kind: "image" | "video"): PictureDeps {
+  return {
+    ...mediaDependencies(services, kind),
+    preferred: (userId) => preferredModels(services, userId)?.[kind],
+    history: (sessionId) => services.sessions.history(sessionId),
+    log: services.platform.logger.error,
+  };
+}
+
+function mediaDependencies(services: Services, kind: MediaKind): MediaDeps {
+  const { platform, media, blobs, files, database, settings, sessions, accounts } = services;
+  const allowPrivate = Boolean(platform.env.VELMORA_IMAGE_DOWNLOAD_PRIVATE);
+  return {
+    registry: media,
+    blobs,
+    files,
+    database,
+    settings: () => settings.effective,
+    session: async (id) => {
+      const session = await sessions.getRow(id);
+      if (!session) throw new Error(`Session ${id} not found`);
+      return mediaSession(session);
+    },
+    isAdmin: (userId) => userId === null || accounts.get(userId).role === "admin",
+    turnStart: async (sessionId) => {
+      const id = await sessions.currentTurn(sessionId);
+      return (id !== null && (await sessions.getMessage(id))?.createdAt) || 0;
+    },
+    download: (url, signal, computer) => {
+      // What their computer may reach is for the person to say, who lends it.
+      const client = computer
+        ? { fetch: computer, allowPrivate: true }
+        : { fetch: services.fetch, allowPrivate };
+      return fetchGuarded(client, url, signal, kind);
+    },
+  };
+}
+
+function preferredModels({ prefs }: Services, userId: string | null): UserPrefs["models"] | null {
+  return userId === null ? null : prefs.get(userId).models;
+}
