@@ -57,8 +57,10 @@ describe.each(reaches)("a runner over %s", (reach) => {
     const channel: LineChannel = await fixture.channel();
     const runner = await RunnerClient.connect(channel);
     const { shellId } = await runner.call("shell.open", {});
-    const files = ["server", "job", "session"].map((name) => `${name}-${end.replaceAll(" ", "-")}`);
-    const [server = "", job = "", session = ""] = files;
+    const files = ["server", "job", "session", "detached"].map(
+      (name) => `${name}-${end.replaceAll(" ", "-")}`,
+    );
+    const [server = "", job = "", session = "", detached = ""] = files;
     // One is left behind by a command that has ended and has a session of its own, one runs in a
     // group of its own.
     await runner.call("shell.exec", { shellId, command: `setsid sh -c '${working(server)}' &` });
@@ -69,6 +71,7 @@ describe.each(reaches)("a runner over %s", (reach) => {
     });
     const { ptyId } = await runner.call("pty.open", { cols: 80, rows: 24 });
     await runner.call("pty.write", { ptyId, data: `${working(job)} &\n` });
+    await runner.call("pty.write", { ptyId, data: `setsid sh -c '${working(detached)}' &\n` });
     const states = () => Promise.all(files.map((name) => isWorking(join(fixture.root, name))));
     await until(async () => (await states()).every(Boolean));
 

@@ -6,7 +6,6 @@ import type { RunnerContext } from "./context.ts";
 import { cancelled, ioError, unknownId } from "./errors.ts";
 import type { Methods } from "./methods.ts";
 import { exitCode } from "./process-end.ts";
-import { MARK } from "./sessions.ts";
 import { startProcess } from "./start-process.ts";
 
 interface Terminal {
@@ -94,13 +93,10 @@ export function terminalMethods(context: RunnerContext): Methods<TerminalMethod>
   };
 }
 
-/**
- * The shell first tells its terminal and its session over the file descriptor 3. It goes without the
- * mark: who detaches a program in a terminal, such as tmux, means it to stay.
- */
+/** The shell first tells its terminal and its session over the file descriptor 3. */
 function scriptCommand(cols: number, rows: number): [string, ...string[]] {
   const about = "tty >&3; echo $$ >&3; exec 3>&-";
-  const start = `stty cols ${cols} rows ${rows}; ${about}; unset ${MARK}; exec "$SHELL" -i`;
+  const start = `stty cols ${cols} rows ${rows}; ${about}; exec "$SHELL" -i`;
   return isMac
     ? ["script", "-q", "/dev/null", "/bin/sh", "-c", start]
     : ["script", "-qefc", start, "/dev/null"];
