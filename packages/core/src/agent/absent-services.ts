@@ -6,6 +6,7 @@ import type { ChatServiceDeps, SessionHooks } from "./ports.ts";
 export const noHooks: SessionHooks = {
   onPrompt: false,
   beforeTurn: async () => null,
+  beforeTool: async () => ({}),
   afterTool: async (_call, output) => output,
   onStop: async () => null,
 };

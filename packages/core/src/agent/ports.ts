@@ -165,9 +165,20 @@ export interface SessionHooks {
     facts: { readonly first: boolean; readonly submitted: boolean },
     signal: AbortSignal,
   ): Promise<string | null>;
+  beforeTool(call: ToolCall, signal: AbortSignal): Promise<PreToolVerdict>;
   afterTool(call: ToolCall, output: ToolOutput, signal: AbortSignal): Promise<ToolOutput>;
   /** Answers why the turn must go on, or null. */
   onStop(again: boolean, signal: AbortSignal): Promise<string | null>;
+}
+
+/** What people's commands say of a call that is about to run. */
+export interface PreToolVerdict {
+  /** Why the call may not run. */
+  readonly block?: string;
+  /** `allow` skips the person's question, `ask` always brings it. */
+  readonly permission?: "allow" | "ask";
+  /** The input that the tool has to run with instead. */
+  readonly input?: Readonly<Record<string, unknown>>;
 }
 
 export interface HooksPort {

@@ -28,6 +28,8 @@ export interface ToolServices {
   /** Logs that a command which people hung on a moment of the session has failed. */
   hookError(sessionId: string, message: string): void;
 
+  /** The session's folder, or null; fails when it can't be opened. */
+  workspace(session: SessionRow): Promise<Workspace | null>;
   chatSandboxAvailable(session: SessionRow): boolean;
   /** The folder that a chat works in. One without any gets a folder of its own. */
   chatSandbox(session: SessionRow): Promise<Workspace>;
@@ -39,6 +41,10 @@ export interface ToolServices {
   lentTools(participant: CoopParticipant): Promise<AgentTool[]>;
   /** Adds a connector that the person agreed to. Fails with a sentence. */
   addConnector(session: SessionRow, connector: NewConnector): Promise<AddedConnector>;
+
+  /** Null where no computer of people can be reached. */
+  readonly computer: ComputerUse | null;
+  readonly browser: BrowserUse | null;
 
   readonly images: MediaTool;
   readonly videos: MediaTool;
@@ -80,6 +86,46 @@ export interface AddedConnector {
   readonly error?: string;
   /** The names under which models see its tools. */
   readonly tools: readonly string[];
+}
+
+/** The screen, mouse and keyboard of the person's computer. */
+export interface ComputerUse {
+  /** Never fails. */
+  available(session: SessionRow): Promise<boolean>;
+  call(
+    session: SessionRow,
+    method: string,
+    params: Readonly<Record<string, unknown>>,
+  ): Promise<unknown>;
+  /** Which computer it is, or null when none serves the session now. */
+  where(session: SessionRow): Promise<{ readonly deviceId: string; readonly name: string } | null>;
+}
+
+/** The person's web browser, through its extension. */
+export interface BrowserUse {
+  call(
+    sessionId: string,
+    method: string,
+    params: Readonly<Record<string, unknown>>,
+  ): Promise<unknown>;
+  /** Only where people may have several. */
+  readonly browsers?: {
+    list(sessionId: string): Promise<readonly ReachableBrowser[]>;
+    /** Fails with a sentence when none has such a name. */
+    choose(
+      sessionId: string,
+      name: string,
+    ): Promise<{ readonly name: string; readonly changed: boolean }>;
+  };
+}
+
+export interface ReachableBrowser {
+  readonly name: string;
+  readonly via: string;
+  /** The session uses it now. */
+  readonly current: boolean;
+  /** It is where the person last wrote from. */
+  readonly own: boolean;
 }
 
 /** One kind of media that sessions can make. */

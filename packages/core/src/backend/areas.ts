@@ -5,7 +5,9 @@ import { chat } from "./areas/chat.ts";
 import { clients } from "./areas/clients.ts";
 import { connectors } from "./areas/connectors.ts";
 import { coop } from "./areas/coop.ts";
+import { devices } from "./areas/devices.ts";
 import { extensions } from "./areas/extensions.ts";
+import { folderContent } from "./areas/folder-content.ts";
 import { folders } from "./areas/folders.ts";
 import { media } from "./areas/media.ts";
 import { mediaMakers } from "./areas/media-makers.ts";
@@ -13,6 +15,7 @@ import { memory } from "./areas/memory.ts";
 import { models } from "./areas/models.ts";
 import { plans } from "./areas/plans.ts";
 import { providerSharing } from "./areas/provider-sharing.ts";
+import { remoteAccess } from "./areas/remote-access.ts";
 import { reports } from "./areas/reports.ts";
 import { retention } from "./areas/retention.ts";
 import { search } from "./areas/search.ts";
@@ -25,7 +28,10 @@ import { usage } from "./areas/usage.ts";
 export const areas: readonly Area[] = [
   storage,
   accounts,
+  devices,
+  remoteAccess,
   folders,
+  folderContent,
   coop,
   clients,
   plans,

@@ -5,7 +5,8 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { assistants } from "./areas/assistants.ts";
 import { personalConnectorDependencies } from "./areas/connector-dependencies.ts";
 import { connectors } from "./areas/connectors.ts";
-import { folders } from "./areas/folders.ts";
+import { devices } from "./areas/devices.ts";
+import { folderContent } from "./areas/folder-content.ts";
 import { media } from "./areas/media.ts";
 import { memoryDependencies } from "./areas/memory-dependencies.ts";
 import { autoUpdateDependencies } from "./areas/update-dependencies.ts";
@@ -40,10 +41,13 @@ const tells =
 test("what one person or window has to know reaches nobody else", async () => {
   const { services, person, userId, heard } = await start();
   const forgotten: unknown[] = [];
-  folders.wire?.({
+  devices.wire?.({
     ...services,
     deviceHomes: { forget: (...home) => forgotten.push(home) },
     deviceLinks: { ...services.deviceLinks, onHomeChanged: tells(userId, "laptop") },
+  });
+  folderContent.wire?.({
+    ...services,
     terminals: {
       ...services.terminals,
       onData: tells(person.connection, "t1", "$ "),

@@ -4,7 +4,9 @@ import type { ChatServices } from "./areas/chat.ts";
 import type { ClientServices } from "./areas/clients.ts";
 import type { ConnectorServices } from "./areas/connectors.ts";
 import type { CoopServices } from "./areas/coop.ts";
+import type { DeviceServices } from "./areas/devices.ts";
 import type { ExtensionServices } from "./areas/extensions.ts";
+import type { FolderContentServices } from "./areas/folder-content.ts";
 import type { FolderServices } from "./areas/folders.ts";
 import type { MediaServices } from "./areas/media.ts";
 import type { MediaMakerServices } from "./areas/media-makers.ts";
@@ -12,6 +14,7 @@ import type { MemoryServices } from "./areas/memory.ts";
 import type { ModelServices } from "./areas/models.ts";
 import type { PlanServices } from "./areas/plans.ts";
 import type { ProviderSharingServices } from "./areas/provider-sharing.ts";
+import type { RemoteAccessServices } from "./areas/remote-access.ts";
 import type { ReportServices } from "./areas/reports.ts";
 import type { RetentionServices } from "./areas/retention.ts";
 import type { SearchServices } from "./areas/search.ts";
@@ -26,7 +29,10 @@ import type { Backend } from "./create-backend.ts";
 export interface Services
   extends StorageServices,
     AccountServices,
+    DeviceServices,
+    RemoteAccessServices,
     FolderServices,
+    FolderContentServices,
     ClientServices,
     CoopServices,
     PlanServices,

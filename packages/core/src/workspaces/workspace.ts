@@ -12,11 +12,21 @@ export interface Workspace {
   readonly root: string;
   /** The home folder on the machine that holds it. */
   readonly home: string;
+  /** Of that machine, as its runner names them. */
+  readonly os: string;
+  readonly shell: string;
   readonly pathSep: string;
+  /** The person trusts what the folder says itself: its settings, hooks, instructions and skills. */
+  readonly trusted: boolean;
   /** Set for a folder that was made for one chat. */
   readonly sandbox?: Sandbox;
-  readonly runner: Pick<RunnerClient, "call">;
+  /** Always leads to the runner that serves the folder now. */
+  readonly runner: WorkspaceRunner;
+  /** The id of the session's own shell there, which is opened on first use. */
+  shellFor(sessionId: string): Promise<string>;
 }
+
+export type WorkspaceRunner = Pick<RunnerClient, "call" | "on" | "info">;
 
 export interface Sandbox {
   /** The machine itself keeps commands to the folder. */

@@ -46,8 +46,12 @@ export async function scriptedFolder(
     deviceId: null,
     root,
     home,
+    os: "linux",
+    shell: "/bin/bash",
     pathSep,
+    trusted: true,
     runner: await RunnerClient.connect(channel),
+    shellFor: async () => "shell",
     ...facts,
   };
   return { folder, added };

@@ -3,7 +3,7 @@ import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { expect, test } from "vitest";
 import { NO_FILES } from "../../prompts/instruction-files.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
-import type { CodeContextOptions } from "../areas/folders.ts";
+import type { CodeContextOptions } from "../areas/folder-content.ts";
 import { scriptedFolder } from "./scripted-folder.ts";
 import { sessionFolders } from "./session-folders.ts";
 import { trialSessions } from "./trial-sessions.ts";

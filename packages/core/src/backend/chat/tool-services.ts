@@ -8,6 +8,7 @@ import { connectorTools } from "./connector-tools.ts";
 import { permissionContext } from "./permission-context.ts";
 import { reach } from "./reach.ts";
 import { rememberProjectRule, rememberRule } from "./remember-rule.ts";
+import { openFolder } from "./session-folder.ts";
 import { mediaTool } from "./session-media.ts";
 
 export function toolServices(services: Services): ToolServices {
@@ -21,6 +22,7 @@ export function toolServices(services: Services): ToolServices {
     hookError: (sessionId, message) =>
       platform.logger.error(`hook failed in session ${sessionId}: ${message}`),
 
+    workspace: (session) => openFolder(services, session),
     chatSandboxAvailable: sandboxes.available,
     chatSandbox: sandboxes.open,
     folders: async (userId) =>
@@ -34,6 +36,9 @@ export function toolServices(services: Services): ToolServices {
       return keyId === null ? [] : services.coopHost.lentTools(keyId, storeImage);
     },
     addConnector: (session, connector) => addConnector(services, session, connector),
+
+    computer: null,
+    browser: null,
 
     images: mediaTool(services.images),
     videos: mediaTool(services.videos),
