@@ -72,6 +72,16 @@ export function signInError<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) => appError("sign_in_failed", messageOf(error)));
 }
 
+/** For work whose every failure is a sentence for the person who asked for it. */
+export function failureAs<Result>(
+  code: string,
+  /** Said of a failure without a sentence. */
+  fallback: string,
+  work: Work<Result>,
+): Promise<Result> {
+  return translated(work, (error) => appError(code, messageOf(error) || fallback));
+}
+
 /** What conversations refuse to the people in a shared session. */
 export function coopAction<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) => {

@@ -4,6 +4,7 @@ import { ChatGptAuth } from "../../providers/chatgpt/chatgpt-auth.ts";
 import { CopilotAuth } from "../../providers/copilot/copilot-auth.ts";
 import { OpenRouterConnect } from "../../providers/sign-in/openrouter-connect.ts";
 import type { Area } from "../area.ts";
+import { planHandlers } from "../handlers/plans.ts";
 import type { Services } from "../services.ts";
 
 /** The sign-ins to services whose models the backend may use. */
@@ -14,7 +15,7 @@ export interface PlanServices {
   readonly openRouter: OpenRouterConnect;
 }
 
-export const plans: Area = { build };
+export const plans: Area = { build, handlers: [planHandlers] };
 
 function build(services: Services): PlanServices {
   const { platform, fetch, secrets, blobs } = services;
