@@ -1,0 +1,27 @@
+import { z } from "zod";
+import type { JsonSchema } from "../providers/model-adapter.ts";
+import type { AgentTool, ToolCallContext, ToolOutput } from "./agent-tool.ts";
+
+export interface ToolDefinition<Input> extends Omit<AgentTool, "inputSchema" | "run"> {
+  readonly input: z.ZodType<Input>;
+  run(input: Input, context: ToolCallContext): Promise<ToolOutput>;
+}
+
+/** Makes a tool whose input is described once: for the model, and for `run`, which gets it typed. */
+export function defineTool<Input>({ input, run, ...facts }: ToolDefinition<Input>): AgentTool {
+  return {
+    ...facts,
+    inputSchema: jsonSchema(input),
+    run: (given, context) => run(input.parse(given), context),
+  };
+}
+
+function jsonSchema(input: z.ZodType): JsonSchema {
+  const { $schema: _, ...schema } = z.toJSONSchema(input, {
+    override: ({ jsonSchema }) => {
+      // Every integer has this limit; to a model it is noise.
+      if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum;
+    },
+  });
+  return schema;
+}
