@@ -1,6 +1,7 @@
 import { DEFAULT_COOP_SETTINGS } from "@velmora/protocol/coop";
 import { defaultUserPrefs } from "@velmora/protocol/prefs";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
+import { absentToolServices } from "./absent-tool-services.ts";
 import type { ChatServiceDeps, SessionHooks } from "./ports.ts";
 
 export const noHooks: SessionHooks = {
@@ -22,7 +23,7 @@ export const absentServices: Pick<
   | "recordUsage"
   | "person"
   | "coop"
-  | "tools"
+  | "toolServices"
   | "hooks"
   | "extensions"
   | "memory"
@@ -52,13 +53,7 @@ export const absentServices: Pick<
     settings: () => DEFAULT_COOP_SETTINGS,
     sharedCapReached: () => null,
   },
-  tools: {
-    list: async () => [],
-    authorize: async () => ({ allow: false, message: "No tool may run in this conversation." }),
-    release: async () => {},
-    browserChanged: async () => {},
-    closeSession: async () => {},
-  },
+  toolServices: absentToolServices,
   hooks: { forSession: async () => noHooks },
   extensions: async () => ({ skills: [], agents: [], expand: async () => null }),
   memory: { digest: async () => null, turnEnded: () => {} },

@@ -1,3 +1,4 @@
+import type { PendingInteraction } from "@velmora/protocol/interactions";
 import { SessionEvents } from "./chat/events.ts";
 import { FolderMoves } from "./chat/folder-moves.ts";
 import type { SessionMemory } from "./chat/session-memory.ts";
@@ -5,6 +6,7 @@ import { SessionModels } from "./chat/session-models.ts";
 import { Compaction } from "./compaction/compaction.ts";
 import { compactOnRequest } from "./compaction/manual-compaction.ts";
 import { announce } from "./context/announce.ts";
+import { inSandbox } from "./context/in-sandbox.ts";
 import { ModelHistory } from "./context/model-history.ts";
 import { RequestPreparation } from "./context/prepare-request.ts";
 import { RequestFrames } from "./context/request-frame.ts";
@@ -15,7 +17,7 @@ import { WaitingMessages } from "./messages/waiting-messages.ts";
 import { Answering } from "./people/answering.ts";
 import { CoopTurns } from "./people/coop-turns.ts";
 import { InteractionBroker } from "./people/interactions.ts";
-import type { ChatServiceDeps } from "./ports.ts";
+import type { ChatServiceDeps, ToolsPort } from "./ports.ts";
 import { BackgroundTasks } from "./runs/background-tasks.ts";
 import { NO_GOAL_CHECKS, setGoal } from "./runs/goals.ts";
 import { Loops } from "./runs/loops.ts";
@@ -28,6 +30,7 @@ import { SideWork } from "./runs/side-work.ts";
 import { STOP_GRACE_MS, Stopping } from "./runs/stopping.ts";
 import { SubAgents } from "./runs/sub-agents.ts";
 import { UsageGate } from "./runs/usage-gate.ts";
+import { sessionTools } from "./tools/session-tools.ts";
 
 export type ChatParts = ReturnType<typeof chatParts>;
 
@@ -36,7 +39,7 @@ export type ChatParts = ReturnType<typeof chatParts>;
  * need each other, so some are looked up only when they are called.
  */
 export function chatParts(deps: ChatServiceDeps) {
-  const { repo, tools, warn, now = Date.now } = deps;
+  const { repo, warn, now = Date.now } = deps;
   const timeZone = deps.timeZone ?? Intl.DateTimeFormat().resolvedOptions().timeZone;
   const events = new SessionEvents(deps.sessionEvent);
   const { emit } = events;
@@ -48,8 +51,8 @@ export function chatParts(deps: ChatServiceDeps) {
     now,
   });
 
-  const release = (id: string, why: "ended" | "waiting") => {
-    tools.release(id, why).catch((error) => warn("releasing the computer failed", error));
+  const release = (id: string, question: PendingInteraction["kind"] | null) => {
+    tools.release(id, question).catch((error) => warn("releasing the computer failed", error));
   };
   const notices = new Notices({
     repo,
@@ -67,14 +70,14 @@ export function chatParts(deps: ChatServiceDeps) {
     isCurrent: (id: string, signal: AbortSignal) => runs.isCurrent(id, signal),
     runStartedAt: (id: string) => runs.slot(id)?.startedAt,
     asking: (id: string) => interactions.asking(id),
-    releaseComputer: (id: string) => release(id, "ended"),
+    releaseComputer: (id: string) => release(id, null),
   };
 
   const statuses = new SessionStatuses({ ...common, seq: (id) => events.seq(id) });
   const interactions: InteractionBroker = new InteractionBroker({
     now,
     pendingChanged: async (id, pending) => {
-      if (pending) release(id, "waiting");
+      if (pending) release(id, pending.kind);
       await repo.patchQuietly(id, { pending });
       emit(id, { type: "pending", pending });
       const status = runs.isRunning(id) ? "running" : "idle";
@@ -112,6 +115,7 @@ export function chatParts(deps: ChatServiceDeps) {
     ...owners,
     loops,
     tasks,
+    closeTools: (id) => tools.closeSession(id),
     afterRun: nextTurns.afterRun,
     graceMs: deps.stopGraceMs ?? STOP_GRACE_MS,
   });
@@ -124,12 +128,17 @@ export function chatParts(deps: ChatServiceDeps) {
     cutOff: stopping.cutOff,
   });
 
-  const { toolsFor, inSandbox } = new ToolSets(deps);
+  const tools: ToolsPort =
+    deps.tools ??
+    sessionTools({
+      toolsFor: new ToolSets(common).toolsFor,
+      authorize: async () => ({ allow: false, message: "No tool may run in this conversation." }),
+    });
   const { effortOptions, defaultModel } = models;
   const { requestContext, storedSnapshot, laneOf, textOf } = new RequestFrames({
     ...common,
-    toolsFor,
-    inSandbox,
+    toolsFor: tools.list,
+    inSandbox: (session) => inSandbox(session, deps.folders),
     effortOptions,
     actorOf: (id) => coopTurns.actorOf(id),
   });
@@ -178,6 +187,7 @@ export function chatParts(deps: ChatServiceDeps) {
   const runDeps: SessionRunDeps = {
     ...common,
     ...owners,
+    tools,
     sideWork: new SideWork(common),
     goals: NO_GOAL_CHECKS,
     clearGoal: (id) => changeGoal(id, null),
@@ -190,6 +200,7 @@ export function chatParts(deps: ChatServiceDeps) {
 
   return {
     ...owners,
+    tools,
     memories,
     interactions,
     tasks,

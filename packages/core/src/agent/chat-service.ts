@@ -157,10 +157,9 @@ export class ChatService {
 
   /** The person archived or renamed the session: its tabs in their browser follow. */
   browserChanged(sessionId: string, change: BrowserChange): void {
-    const { tools, warn } = this.#deps;
-    tools
+    this.#parts.tools
       .browserChanged(sessionId, change)
-      .catch((error) => warn("the browser couldn't follow a session's change", error));
+      .catch((error) => this.#deps.warn("the browser couldn't follow a session's change", error));
   }
 
   /** Whether the agent of a co-op track is still at work. */

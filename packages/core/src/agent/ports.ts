@@ -6,6 +6,7 @@ import type {
   ParticipantRole,
 } from "@velmora/protocol/coop";
 import type { RunEvent, SessionSummary } from "@velmora/protocol/domain";
+import type { PendingInteraction } from "@velmora/protocol/interactions";
 import type { LimitWarning } from "@velmora/protocol/limits";
 import type { ImagePart, MessageError, Usage } from "@velmora/protocol/messages";
 import type { ModelInfo } from "@velmora/protocol/models";
@@ -26,6 +27,7 @@ import type { SessionRow } from "../sessions/session-row.ts";
 import type { BlobStore } from "../store/blob-store.ts";
 import type { AgentTool, ToolOutput } from "../tools/agent-tool.ts";
 import type { Sandbox } from "../workspaces/workspace.ts";
+import type { ToolServices } from "./tool-services.ts";
 import type { AccessVerdict, Admission, ToolCall } from "./turn/turn-options.ts";
 
 /**
@@ -49,7 +51,9 @@ export interface ChatServiceDeps {
   readonly person: (userId: string | null) => Promise<Person>;
 
   readonly coop: CoopPort;
-  readonly tools: ToolsPort;
+  readonly toolServices: ToolServices;
+  /** In place of the tools that are made from these services. */
+  readonly tools?: ToolsPort;
   readonly hooks: HooksPort;
   readonly extensions: (session: SessionRow) => Promise<ExtensionCatalog>;
   readonly memory: MemoryPort;
@@ -136,8 +140,8 @@ export interface ToolsPort {
   /** The tools that a session's model is offered now. */
   list(session: SessionRow): Promise<AgentTool[]>;
   authorize(request: AuthorizeRequest): Promise<AccessVerdict>;
-  /** The turn's hold on the person's screen and browser ends, or pauses while a question is open. */
-  release(sessionId: string, why: "ended" | "waiting"): Promise<void>;
+  /** The turn's hold on the person's screen and browser ends, or pauses while such a question is open. */
+  release(sessionId: string, question: PendingInteraction["kind"] | null): Promise<void>;
   /** The session's tabs in the person's browser close, or show its new title. */
   browserChanged(sessionId: string, change: BrowserChange): Promise<void>;
   /** The session is deleted: what tools keep open for it closes. */

@@ -18,7 +18,7 @@ import { absentServices } from "./absent-services.ts";
 import { madeModel } from "./chat/made-model.ts";
 import { chatParts } from "./chat-parts.ts";
 import { ChatService } from "./chat-service.ts";
-import type { ChatServiceDeps } from "./ports.ts";
+import type { ChatServiceDeps, ToolsPort } from "./ports.ts";
 import { outline } from "./turn/scripted-turn.ts";
 
 export type Answer = (request: ChatRequest) => Iterable<StreamEvent> | AsyncIterable<StreamEvent>;
@@ -26,7 +26,7 @@ export type Answer = (request: ChatRequest) => Iterable<StreamEvent> | AsyncIter
 export interface ScriptedChatOptions extends Partial<ChatServiceDeps> {
   /** That of an earlier chat service, to go on after it. */
   readonly database?: Database;
-  /** They may always run. */
+  /** They may always run. Without any, and with `toolServices`, sessions have their real tools. */
   readonly agentTools?: readonly AgentTool[];
 }
 
@@ -62,11 +62,7 @@ export async function scriptedChat(answer: Answer, options: ScriptedChatOptions 
       firstAvailable: async () => model.info.ref,
       avoidSwap: (ref) => ref,
     },
-    tools: {
-      ...absentServices.tools,
-      list: async () => [...agentTools],
-      authorize: async () => ({ allow: true }),
-    },
+    ...(!more.toolServices && { tools: scriptedTools(agentTools) }),
     sessionEvent: (sessionId, seq, event) => events.push({ sessionId, seq, event }),
     sessionChanged: () => {},
     warn: (message) => warnings.push(message),
@@ -110,6 +106,14 @@ export async function scriptedChat(answer: Answer, options: ScriptedChatOptions 
     },
   };
 }
+
+const scriptedTools = (tools: readonly AgentTool[]): ToolsPort => ({
+  list: async () => [...tools],
+  authorize: async () => ({ allow: true }),
+  release: async () => {},
+  browserChanged: async () => {},
+  closeSession: async () => {},
+});
 
 /** A reply that has begun, and goes on until it is stopped. */
 export async function* endless({ signal }: ChatRequest): AsyncIterable<StreamEvent> {

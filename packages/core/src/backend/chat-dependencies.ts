@@ -1,6 +1,4 @@
-import { absentServices } from "../agent/absent-services.ts";
 import type { ChatServiceDeps, Person } from "../agent/ports.ts";
-import type { ToolServices } from "../agent/tool-services.ts";
 import { worksInFolder } from "./chat/session-folder.ts";
 import { sessionFolders } from "./chat/session-folders.ts";
 import { sessionMedia } from "./chat/session-media.ts";
@@ -9,9 +7,7 @@ import type { Services } from "./services.ts";
 import { announceSession } from "./sessions/announce-session.ts";
 
 /** All that conversations, and the tools that run in them, take from the rest of the backend. */
-export function chatDependencies(
-  services: Services,
-): ChatServiceDeps & { readonly toolServices: ToolServices } {
+export function chatDependencies(services: Services): ChatServiceDeps {
   const { platform, sessions, blobs, artifacts, projects, files, checkpoints, settings } = services;
   const { memory } = services;
   const { env, logger } = platform;
@@ -30,7 +26,6 @@ export function chatDependencies(
     recordUsage: services.recordUsage,
     person: async (userId) => personOf(services, userId),
     coop: services.coop,
-    tools: absentServices.tools,
     toolServices: toolServices(services),
     hooks: services.hooks,
     extensions: (session) =>

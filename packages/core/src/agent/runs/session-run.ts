@@ -10,8 +10,9 @@ import type { SessionModels } from "../chat/session-models.ts";
 import type { RequestContext } from "../context/request-context.ts";
 import type { RequestFrames } from "../context/request-frame.ts";
 import { expandSlash } from "../messages/slash-commands.ts";
-import type { CoopTurns, TurnActor } from "../people/coop-turns.ts";
-import type { ChatServiceDeps, ResolvedModel, SessionHooks } from "../ports.ts";
+import type { CoopTurns } from "../people/coop-turns.ts";
+import type { TurnActor } from "../people/turn-actor.ts";
+import type { ChatServiceDeps, ResolvedModel, SessionHooks, ToolsPort } from "../ports.ts";
 import { runTurn } from "../turn/run-turn.ts";
 import type { PreparedRequest, TurnOptions, TurnResult } from "../turn/turn-options.ts";
 import { furtherRounds } from "./further-rounds.ts";
@@ -38,9 +39,9 @@ export interface SessionRunDeps
     | "person"
     | "promptOverrides"
     | "recordUsage"
-    | "tools"
     | "warn"
   > {
+  readonly tools: Pick<ToolsPort, "authorize">;
   readonly runs: Pick<Runs, "isCurrent">;
   readonly events: Pick<SessionEvents, "emit" | "showReply">;
   readonly statuses: SessionStatuses;

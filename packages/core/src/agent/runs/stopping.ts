@@ -7,7 +7,6 @@ import type { Caller } from "../messages/messages.ts";
 import type { Outbox } from "../messages/outbox.ts";
 import { keptOnStop } from "../messages/outbox-rules.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
-import type { ToolsPort } from "../ports.ts";
 import type { BackgroundTasks } from "./background-tasks.ts";
 import type { Loops } from "./loops.ts";
 import type { Notices } from "./notices.ts";
@@ -20,7 +19,6 @@ export const STOP_GRACE_MS = 3_000;
 export interface StoppingDeps {
   readonly repo: Pick<SessionRepo, "children" | "getRow" | "updateMessage">;
   readonly artifacts: Pick<ArtifactRepo, "forgetStates">;
-  readonly tools: Pick<ToolsPort, "closeSession">;
   readonly runs: Runs;
   readonly events: Pick<SessionEvents, "emit" | "reply">;
   readonly outbox: Outbox;
@@ -30,6 +28,8 @@ export interface StoppingDeps {
   readonly loops: Pick<Loops, "dispose" | "forget" | "stopped">;
   readonly tasks: Pick<BackgroundTasks, "dispose" | "forget">;
   readonly statuses: Pick<SessionStatuses, "set">;
+  /** What tools keep open for a session closes. */
+  readonly closeTools: (sessionId: string) => Promise<void>;
   readonly afterRun: (sessionId: string, stopped: boolean) => void;
   readonly asking: (sessionId: string) => boolean;
   readonly releaseComputer: (sessionId: string) => void;
@@ -83,16 +83,16 @@ export class Stopping {
 
   /** The session is about to be deleted, with its side chats. */
   async discard(sessionId: string): Promise<void> {
-    const { repo, runs, artifacts, loops, tasks, tools, warn } = this.#deps;
+    const { repo, runs, artifacts, loops, tasks, closeTools, warn } = this.#deps;
     await runs.discard(sessionId, async () => {
       const children = await repo.children(sessionId);
       for (const { id } of children.filter(isSideChat)) await this.discard(id);
       loops.forget(sessionId);
       artifacts.forgetStates(sessionId);
       await this.stop(sessionId);
-      await tools
-        .closeSession(sessionId)
-        .catch((error) => warn("closing a deleted session's tools failed", error));
+      await closeTools(sessionId).catch((error) =>
+        warn("closing a deleted session's tools failed", error),
+      );
       tasks.forget(sessionId);
     });
   }
