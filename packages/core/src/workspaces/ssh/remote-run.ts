@@ -1,0 +1,37 @@
+import { codeOf } from "../../code-of.ts";
+import { messageOf } from "../../message-of.ts";
+import type { RemoteShell } from "./remote-shell.ts";
+import { type ProgramRun, runProgram } from "./run-program.ts";
+import { SshError } from "./ssh-error.ts";
+
+export const TIMEOUT_MS = 30_000;
+
+export interface RemoteRunOptions {
+  readonly input?: string | Uint8Array;
+  readonly timeoutMs?: number;
+}
+
+/** Runs one command on another machine; fails with an `SshError` when the local program is missing. */
+export async function remoteRun(
+  shell: RemoteShell,
+  command: string,
+  { input, timeoutMs = shell.timeoutMs ?? TIMEOUT_MS }: RemoteRunOptions = {},
+): Promise<ProgramRun> {
+  const { env } = shell;
+  try {
+    return await runProgram(shell.command, [...shell.args, command], { env, input, timeoutMs });
+  } catch (error) {
+    throw new SshError(startFailure(shell.command, error), { cause: error });
+  }
+}
+
+function startFailure(command: string, error: unknown): string {
+  const program = command.replace(/^.*[/\\]/, "").replace(/\.exe$/i, "");
+  if (codeOf(error) === "ENOENT" && program === "gh") {
+    return "Codespaces need the GitHub CLI (gh) on this computer. Install it from https://cli.github.com (on a Mac: brew install gh), then try again. You don’t need to sign in to it: Velmora uses the token you connected.";
+  }
+  if (codeOf(error) === "ENOENT" && program === "ssh") {
+    return "This computer has no ssh command. Install OpenSSH (it comes with macOS and Linux; on Windows turn on the OpenSSH Client feature), then try again.";
+  }
+  return `Can't run ${command}: ${messageOf(error)}`;
+}

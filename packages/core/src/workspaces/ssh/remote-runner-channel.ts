@@ -1,0 +1,27 @@
+import { type LineChannel, processChannel } from "../line-channel.ts";
+import { quote, type RemoteShell } from "./remote-shell.ts";
+
+export interface RemoteRunnerOptions {
+  readonly onLog?: ((line: string) => void) | undefined;
+  /** For the runner. It stands in the command, which others on that host can see. */
+  readonly env?: Readonly<Record<string, string>> | undefined;
+}
+
+/** Starts the runner that stands on another machine, for these folders there. */
+export function remoteRunnerChannel(
+  shell: RemoteShell,
+  runner: string,
+  roots: readonly string[],
+  { onLog, env = {} }: RemoteRunnerOptions = {},
+): LineChannel {
+  const command = [
+    ...Object.entries(env).map(([name, value]) => `${name}=${quote(value)}`),
+    quote(runner),
+    "--stdio",
+    ...roots.flatMap((root) => ["--root", quote(root)]),
+  ].join(" ");
+  return processChannel(shell.command, [...shell.args, command], {
+    env: { ...process.env, ...shell.env },
+    onLog,
+  });
+}
