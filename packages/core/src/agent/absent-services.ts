@@ -55,7 +55,7 @@ export const absentServices: Pick<
   },
   toolServices: absentToolServices,
   hooks: { forSession: async () => noHooks },
-  extensions: async () => ({ skills: [], agents: [], expand: async () => null }),
+  extensions: async () => ({ skills: [], commands: [], agents: [] }),
   memory: { digest: async () => null, turnEnded: () => {} },
   media: {
     areaNote: async () => {

@@ -189,14 +189,11 @@ export interface HooksPort {
   forSession(session: SessionRow): Promise<SessionHooks>;
 }
 
+/** What a person, and the folder that they work in, define for agents. Names are unique in each list. */
 export interface ExtensionCatalog {
   readonly skills: readonly SkillEntry[];
+  readonly commands: readonly CommandEntry[];
   readonly agents: readonly AgentEntry[];
-  /** What the person's `/name` stands for; null when it is no skill or command of theirs. */
-  expand(
-    name: string,
-    args: string,
-  ): Promise<{ readonly tag: "skill" | "command"; readonly text: string } | null>;
 }
 
 export interface SkillEntry {
@@ -205,10 +202,25 @@ export interface SkillEntry {
   readonly userInvocable: boolean;
   /** Only the person may load it. */
   readonly disableModelInvocation: boolean;
+  /** What the model reads, with its files in the session's reach; null when it can't be read any more. */
+  instructions(args: string, sessionId: string): Promise<string | null>;
 }
 
+export interface CommandEntry {
+  readonly name: string;
+  /** What the person's `/name args` stands for; null when it can't be read any more. */
+  text(args: string): Promise<string | null>;
+}
+
+/** A kind of sub-agent. */
 export interface AgentEntry {
   readonly name: string;
+  readonly description: string;
+  /** Null for all of them. */
+  readonly tools: readonly string[] | null;
+  readonly disallowedTools: readonly string[];
+  /** A model, or an alias of the settings; null for the parent's. */
+  readonly model: string | null;
   readonly maxTurns: number | null;
   /** The agent's own system prompt, if its file still has one. */
   prompt(): Promise<string | undefined>;

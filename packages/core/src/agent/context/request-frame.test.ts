@@ -9,6 +9,7 @@ import { openDatabase } from "../../store/open-database.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
 import { trialFolder } from "../../trial-folder.ts";
 import { absentServices } from "../absent-services.ts";
+import { madeCatalog } from "../chat/made-catalog.ts";
 import { madeModel } from "../chat/made-model.ts";
 import { requireSession } from "../chat/require-session.ts";
 import type { CoopParticipant } from "../ports.ts";
@@ -94,13 +95,7 @@ describe("the system prompt", () => {
     expect(promptOf(first)).toContain("Friday, 1970-01-02");
 
     deps.now = () => 9 * DAY;
-    const skill = {
-      name: "x",
-      description: "",
-      userInvocable: true,
-      disableModelInvocation: false,
-    };
-    deps.extensions = async () => ({ skills: [skill], agents: [], expand: async () => null });
+    deps.extensions = async () => madeCatalog({ skills: [{ name: "x" }] });
     const second = await frame(id);
     expect(second.system).toEqual(first.system);
     expect(second.previous).toEqual(first.snapshot);

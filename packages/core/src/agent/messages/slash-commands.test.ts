@@ -1,23 +1,29 @@
 import { messageText } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
-import type { ExtensionCatalog } from "../ports.ts";
+import { madeCatalog } from "../chat/made-catalog.ts";
 import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 
-const catalog: ExtensionCatalog = {
-  skills: [],
-  agents: [],
-  expand: async (name, args) => {
-    if (name === "broken") throw new Error("Gone");
-    return name.endsWith("review") ? { tag: "skill", text: `<env> ${name}(${args})` } : null;
-  },
-};
+const catalog = madeCatalog({
+  skills: [
+    { name: "review", instructions: async (args) => `<env> review(${args})` },
+    { name: "hidden", userInvocable: false },
+    { name: "gone", instructions: async () => null },
+  ],
+  commands: [
+    { name: "review" },
+    { name: "team:deploy" },
+    { name: "broken", text: () => Promise.reject(new Error("Gone")) },
+  ],
+});
 
 test.each([
-  ["/review", '<skill name="review">\n‹env> review()\n</skill>'],
-  [" /team:review a\nb", '<skill name="team:review">\n‹env> team:review(a\nb)\n</skill>'],
-  ["/unknown", null],
+  ["/review it", '<skill name="review">\n‹env> review(it)\n</skill>'],
+  [" /team:deploy a\nb", '<command name="team:deploy">\ncommand team:deploy(a\nb)\n</command>'],
+  ["/hidden", null],
+  ["/gone", null],
   ["/broken", null],
+  ["/unknown", null],
   ["/ review", null],
   ["Please /review", null],
   ["/re.view", null],
@@ -30,7 +36,6 @@ test.each([
   const [{ parts } = { parts: [] }] = (await repo.branch(sessionId)).messages;
   expect(messageText(parts)).toBe(text);
   const last = parts.at(-1);
-  expect(last?.type === "context" && last.text.startsWith("<skill") ? last.text : null).toBe(
-    expansion,
-  );
+  const isExpansion = last?.type === "context" && /^<(skill|command) name/.test(last.text);
+  expect(isExpansion ? last.text : null).toBe(expansion);
 });

@@ -22,12 +22,16 @@ export async function expandSlash(
   if (head?.role !== "user") return null;
   const typed = /^\/([\w:-]+)(?:\s+([\s\S]*))?$/.exec(messageText(head.parts).trim());
   if (!typed) return null;
-  const [, name = "", given = ""] = typed;
-  const catalog = await deps.extensions(session);
-  const expansion = await catalog.expand(name, given).catch(() => null);
-  if (!expansion) return null;
+  const [, name = "", args = ""] = typed;
+  const { skills, commands } = await deps.extensions(session);
+  const skill = skills.find((entry) => entry.name === name && entry.userInvocable);
+  const command = commands.find((entry) => entry.name === name);
+  const expansion = skill ? skill.instructions(args, session.id) : command?.text(args);
+  const text = await expansion?.catch(() => null);
+  if (!text) return null;
 
-  const { tag, text } = expansion;
+  // Compaction finds loaded skills again by this form.
+  const tag = skill ? "skill" : "command";
   const wrapped = `<${tag} name="${escapeAttr(name)}">\n${escapeTags(text)}\n</${tag}>`;
   return { ...head, parts: [...head.parts, { type: "context", text: wrapped }] };
 }

@@ -34,7 +34,7 @@ export const extensions: Area = {
       homeFor: async () => null,
       ownerClaudeSettings: async () => ({ rules: { allow: [], ask: [], deny: [] } }),
     },
-    extensionsFor: async () => ({ skills: [], agents: [], expand: async () => null }),
+    extensionsFor: async () => ({ skills: [], commands: [], agents: [] }),
     hooks: absentServices.hooks,
   }),
 };
