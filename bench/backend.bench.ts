@@ -26,7 +26,9 @@ async function inNewFolder<Result>(work: (folder: string) => Promise<Result>): P
   }
 }
 
-/** The backend as browsers reach it, with one account whose token lets every socket in. */
+type Browser = RpcClientInterface<AppContract>;
+
+/** The backend of a person's own computer, and a browser that reaches it over the network. */
 async function startShared(folder: string) {
   const host = await BackendHost.start({ program, folder });
   const window = host.connect();
@@ -35,14 +37,25 @@ async function startShared(folder: string) {
   const port = await freePort();
   const { username } = await window.call("network.set", { enabled: true, port, password });
   const address = `ws://127.0.0.1:${port}/api/ws`;
-  const browser = createRpcClient(contract, socketTransport(await connect(address)));
-  const { token } = await browser.call("auth.login", { username, password, clientKind: "web" });
-  const openBrowser = async () => {
-    const socket = new WebSocket(address, { headers: { authorization: `Bearer ${token}` } });
-    await once(socket, "open");
-    return createRpcClient(contract, socketTransport(socket));
-  };
-  return { host, openBrowser };
+  const stranger = createRpcClient(contract, socketTransport(await connect(address)));
+  const { token } = await stranger.call("auth.login", { username, password, clientKind: "web" });
+  return { host, browser: await openBrowser(address, token) };
+}
+
+async function openBrowser(address: string, token: string): Promise<Browser> {
+  const socket = new WebSocket(address, { headers: { authorization: `Bearer ${token}` } });
+  await once(socket, "open");
+  return createRpcClient(contract, socketTransport(socket));
+}
+
+/** A server on which each of so many people has an account, and a browser of each. */
+async function startForSeveral(folder: string, people: number) {
+  const server = fork(new URL("server-for-several.ts", import.meta.url), [folder, String(people)]);
+  const [{ address, tokens }] = (await once(server, "message")) as [
+    { readonly address: string; readonly tokens: readonly string[] },
+  ];
+  const browsers = await Promise.all(tokens.map((token) => openBrowser(address, token)));
+  return { server, browsers };
 }
 
 async function freePort(): Promise<number> {
@@ -102,7 +115,7 @@ async function readBare(baseUrl: string, hear: Hear): Promise<void> {
   }
 }
 
-async function readAnswer(browser: RpcClientInterface<AppContract>, hear: Hear): Promise<void> {
+async function readAnswer(browser: Browser, hear: Hear): Promise<void> {
   const { id } = await browser.call("sessions.create", { mode: "chat", model: "timed/timed" });
   await browser.call("sessions.subscribe", { id });
   const ended = new Promise<void>((resolve) => {
@@ -156,8 +169,7 @@ export const figures: readonly Figure[] = [
     better: "higher",
     measure: () =>
       inNewFolder(async (folder) => {
-        const { host, openBrowser } = await startShared(folder);
-        const browser = await openBrowser();
+        const { host, browser } = await startShared(folder);
         const echo = echoTask(await connect(`${await startServer()}/echo`));
         const [calls = 0, echoes = 0] = await bestOf([
           () => perSecond(() => browser.call("app.info", {})),
@@ -173,10 +185,9 @@ export const figures: readonly Figure[] = [
     better: "lower",
     measure: () =>
       inNewFolder(async (folder) => {
-        const { host, openBrowser } = await startShared(folder);
+        const { server, browsers } = await startForSeveral(folder, people);
         const models = fork(new URL("timed-model-server.ts", import.meta.url));
         const [baseUrl] = (await once(models, "message")) as [string];
-        const browsers = await Promise.all(Array.from({ length: people }, openBrowser));
         const bare = await middleDelay(people, (hear) => readBare(baseUrl, hear));
         await browsers[0]?.call("providers.save", {
           id: "timed",
@@ -191,7 +202,8 @@ export const figures: readonly Figure[] = [
           return readAnswer(browser, hear);
         });
         models.kill();
-        await host.shutDown();
+        server.kill();
+        await once(server, "exit");
         return { value, ratio: value / bare };
       }),
   },
