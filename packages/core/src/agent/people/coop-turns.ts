@@ -1,58 +1,32 @@
 import type { ClientKind } from "@velmora/protocol/accounts";
-import { accountParticipant } from "@velmora/protocol/coop";
+import { accountParticipant, parseAnswerWith } from "@velmora/protocol/coop";
+import { escapeTags } from "@velmora/protocol/tags";
 import type { CoopFacts } from "../../prompts/turn-note.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
+import { askerOf } from "../chat/session-kinds.ts";
 import type { SessionMemory } from "../chat/session-memory.ts";
 import type { Senders } from "../context/prepare-history.ts";
-import type { CoopParticipant, CoopPort } from "../ports.ts";
-
-/** For whom a turn runs. */
-export interface TurnActor {
-  readonly shared: boolean;
-  /** Null in a session that nobody shares. */
-  readonly participant: CoopParticipant | null;
-  /** Whose usage limits hold, and for whom usage is recorded. */
-  readonly payer: string | null;
-  /** Who has to be able to use the model. */
-  readonly modelUser: string | null;
-  /** Null lets the session's own model answer. */
-  readonly ref: string | null;
-  /** The guest whose daily share of the host's models the turn uses. */
-  readonly forParticipant: string | null;
-  /** Why the turn can't be answered, in a sentence. */
-  readonly problem: string | null;
-}
-
-/** A participant, and the model that they want for the next reply alone. */
-export type AskedParticipant = CoopParticipant & { readonly answerWith?: string };
-
-export function soloActor(userId: string | null): TurnActor {
-  return {
-    shared: false,
-    participant: null,
-    payer: userId,
-    modelUser: userId,
-    ref: null,
-    forParticipant: null,
-    problem: null,
-  };
-}
+import type { CoopPort } from "../ports.ts";
+import { answerWithProblem } from "./answer-with.ts";
+import { type AskedParticipant, actorFor, soloActor, type TurnActor } from "./turn-actor.ts";
 
 export interface CoopTurnsDeps {
-  readonly repo: Pick<SessionRepo, "getRow">;
-  readonly coop: Pick<CoopPort, "rootOf">;
+  readonly repo: Pick<SessionRepo, "getRow" | "history">;
+  readonly coop: Pick<CoopPort, "isShared" | "list" | "participant" | "rootOf" | "settings">;
 }
 
-/** Knows for whom each session's turns run. Every turn is its owner's as long as guests have none. */
+/** Knows for whom each session's turns run, and who takes part. */
 export class CoopTurns implements SessionMemory {
   readonly #deps: CoopTurnsDeps;
   /** Of each session's latest turn, also when that has ended. */
   readonly #actors = new Map<string, TurnActor>();
   /** Who asked for the coming turn, where that isn't the writer of the message it answers. */
   readonly #asked = new Map<string, AskedParticipant>();
-  /** Sessions whose turn took in a message of somebody else than the host and its actor. */
+  /** Sessions whose turn took in a guest's message. */
   readonly #guestJoined = new Set<string>();
+  /** Sub-agents that were started in a guest's turn. */
+  readonly #guestAgents = new Set<string>();
   readonly #apps = new Map<string, ClientKind>();
 
   constructor(deps: CoopTurnsDeps) {
@@ -61,14 +35,33 @@ export class CoopTurns implements SessionMemory {
 
   /** Chooses for whom the session's coming turn runs. */
   async turnActor(session: SessionRow): Promise<TurnActor> {
+    const asked = this.#asked.get(session.id);
     this.#asked.delete(session.id);
-    const actor = soloActor(session.userId);
+    const actor = this.#deps.coop.isShared(session.id)
+      ? await this.#sharedActor(session, asked)
+      : soloActor(session.userId);
     this.#actors.set(session.id, actor);
     return actor;
   }
 
   actorOf(sessionId: string): TurnActor | undefined {
     return this.#actors.get(sessionId);
+  }
+
+  /** For whom a session works now. A sub-agent that has had no turn works for its parent's. */
+  actingIn(session: SessionRow): TurnActor | undefined {
+    return this.#actors.get(session.id) ?? this.#actors.get(askerOf(session));
+  }
+
+  /** Whether the session acts with a guest's permissions. */
+  isGuestTurn(session: SessionRow): boolean {
+    const actor = this.actingIn(session);
+    return (
+      (actor?.shared === true && actor.participant?.role !== "host") ||
+      this.#guestJoined.has(askerOf(session)) ||
+      this.#guestJoined.has(session.id) ||
+      this.#guestAgents.has(session.id)
+    );
   }
 
   ask(sessionId: string, participant: AskedParticipant): void {
@@ -83,6 +76,11 @@ export class CoopTurns implements SessionMemory {
     return this.#guestJoined.has(sessionId);
   }
 
+  /** The sub-agent works for a guest, and goes on doing so when the turn that started it has ended. */
+  worksForGuest(childId: string): void {
+    this.#guestAgents.add(childId);
+  }
+
   heardFrom(sessionId: string, app: ClientKind): void {
     this.#apps.set(sessionId, app);
   }
@@ -93,13 +91,30 @@ export class CoopTurns implements SessionMemory {
   }
 
   /** Who takes part, for the note that tells the model; undefined where nobody else can write. */
-  roster(_sessionId: string): CoopFacts | undefined {
-    return undefined;
+  roster(sessionId: string): CoopFacts | undefined {
+    if (!this.#actors.get(sessionId)?.shared) return undefined;
+    const people = this.#deps.coop.list(sessionId);
+    const marks = { host: " (host)", editor: "", viewer: " (watching)" };
+    const named = people.map(({ name, role }) => escapeTags(name + marks[role]));
+    const host = people.find(({ role }) => role === "host");
+    return {
+      roster: people.map(({ id, name, role }) => `${id}|${name}|${role}`).join(","),
+      people: named.join(", "),
+      host: escapeTags(host?.name ?? "The host"),
+    };
   }
 
   /** The names by participant id that mark who wrote what; undefined where nobody else can write. */
-  senders(_sessionId: string): Senders | undefined {
-    return undefined;
+  senders(sessionId: string): Senders | undefined {
+    if (!this.#actors.get(sessionId)?.shared) return undefined;
+    const senders = new Map<string, { readonly name: string; readonly host: boolean }>();
+    for (const { id, name, role } of this.#deps.coop.list(sessionId)) {
+      const sender = { name, host: role === "host" };
+      senders.set(id, sender);
+      // A message without an author is the host's.
+      if (sender.host) senders.set("", sender);
+    }
+    return senders;
   }
 
   /** The host of a session, who is also the writer of messages without an author. */
@@ -116,6 +131,44 @@ export class CoopTurns implements SessionMemory {
     this.#actors.delete(sessionId);
     this.#asked.delete(sessionId);
     this.#guestJoined.delete(sessionId);
+    this.#guestAgents.delete(sessionId);
     this.#apps.delete(sessionId);
+  }
+
+  async #sharedActor(session: SessionRow, asked?: AskedParticipant): Promise<TurnActor> {
+    const { repo, coop } = this.#deps;
+    const rootId = coop.rootOf(session.id);
+    const root = rootId === session.id ? session : await repo.getRow(rootId);
+    const hostUser = root?.userId ?? session.userId;
+    const hostId = hostUser === null ? null : accountParticipant(hostUser);
+
+    const { id, answerWith } = await this.#openedBy(session, asked, hostId);
+    const found = id === null ? null : coop.participant(rootId, id);
+    const who = found ?? (hostId === null ? null : coop.participant(rootId, hostId));
+    if (!who) return soloActor(session.userId);
+
+    const settings = coop.settings(rootId);
+    // What was allowed when they asked may not be any more; then their usual model answers.
+    const mayChoose =
+      found && answerWith !== undefined && !answerWithProblem(answerWith, who, settings);
+    const actor = actorFor(hostUser, mayChoose ? { ...who, answerWith } : who);
+    const source = (mayChoose && parseAnswerWith(answerWith)?.source) || who.models;
+    if (who.role === "host" || source === "host" || settings.allowGuestModels) return actor;
+    const problem = `${who.name} answers with their own models, but the host hasn’t agreed to send this session to guests’ own models.`;
+    return { ...actor, problem };
+  }
+
+  /** The participant for whom the coming turn is, with the model that they asked for. */
+  async #openedBy(
+    session: SessionRow,
+    asked: AskedParticipant | undefined,
+    hostId: string | null,
+  ): Promise<{ readonly id: string | null; readonly answerWith?: string | undefined }> {
+    if (asked) return asked;
+    const { coopActor } = session.overrides;
+    if (coopActor !== undefined) return { id: coopActor };
+    const history = await this.#deps.repo.history(session.id);
+    const opening = history.findLast(({ role, kind }) => role === "user" && kind === "normal");
+    return { id: opening?.author ?? hostId, answerWith: opening?.answerWith };
   }
 }
