@@ -66,13 +66,12 @@ test("a device that comes or goes changes what its person alone can use", async 
   wireEvents({
     ...services,
     deviceHomes: { forget: (id) => forgotten.push(id) },
-    deviceLinks: {
-      ...services.deviceLinks,
-      onDevicesChanged: (tell) => {
+    deviceLinks: Object.assign(services.deviceLinks, {
+      onDevicesChanged: (tell: (userId: string) => void) => {
         tell(userId);
         return () => {};
       },
-    },
+    }),
   });
   await new Promise(setImmediate);
   expect(events.map(({ name }) => name)).toEqual([

@@ -44,7 +44,7 @@ test("what one person or window has to know reaches nobody else", async () => {
   devices.wire?.({
     ...services,
     deviceHomes: { forget: (...home) => forgotten.push(home) },
-    deviceLinks: { ...services.deviceLinks, onHomeChanged: tells(userId, "laptop") },
+    deviceLinks: Object.assign(services.deviceLinks, { onHomeChanged: tells(userId, "laptop") }),
   });
   folderContent.wire?.({
     ...services,

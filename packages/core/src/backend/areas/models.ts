@@ -4,6 +4,7 @@ import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
 import { PersonalProviderRepo } from "../../providers/registry/personal-provider-repo.ts";
 import type { PersonalAccess } from "../../providers/registry/personal-providers.ts";
 import { ProviderRegistry } from "../../providers/registry/provider-registry.ts";
+import { deviceFetch } from "../../workspaces/devices/device-fetch.ts";
 import type { Area } from "../area.ts";
 import { isAdmin, isOf } from "../clients/connection.ts";
 import { modelHandlers } from "../handlers/models.ts";
@@ -73,7 +74,7 @@ function personalAccess(services: Services, repo: PersonalProviderRepo): Persona
     repo,
     imageServer: (id) => services.media.isPersonal(id),
     lends: (...provider) => services.deviceLinks.lendsAddress(...provider),
-    fetch: (...provider) => services.deviceLinks.fetchFrom(...provider),
+    fetch: (...provider) => deviceFetch(services.deviceLinks, ...provider),
     toolCalling: (userId) => {
       const chosen = Object.entries(prefs.get(userId).personalModels);
       return new Map(

@@ -57,11 +57,10 @@ async function addOnServer(url: string, lentAfterMs = Number.POSITIVE_INFINITY) 
       return { ...status, state: "error", error: "No answer.", tools: [] };
     },
   };
-  const deviceLinks = {
-    ...services.deviceLinks,
+  const deviceLinks = Object.assign(services.deviceLinks, {
     devices: () => ["laptop"],
     lendsAddress: () => elapsed >= lentAfterMs,
-  };
+  });
   const made = { ...services, personalConnectors, deviceLinks };
   let isDone = false;
   const adding = addConnector(made, await session(), { ...connector, url }).finally(() => {

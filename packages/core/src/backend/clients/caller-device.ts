@@ -1,3 +1,4 @@
+import type { DeviceService } from "@velmora/protocol/device-lending";
 import { me } from "../handler-checks.ts";
 import type { CallContext } from "../handler-family.ts";
 import type { Services } from "../services.ts";
@@ -6,7 +7,7 @@ import type { Services } from "../services.ts";
 export function callerDevice(
   { platform, deviceLinks }: Services,
   context: CallContext,
-  service: string,
+  service: DeviceService,
 ): string | undefined {
   const { deviceId } = context.connection;
   if (platform.surface === "desktop" || deviceId === null) return undefined;

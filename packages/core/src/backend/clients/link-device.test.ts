@@ -11,13 +11,12 @@ test("a device lends itself with the kind of sign-in that it has, and an extensi
   const userId = user?.id ?? "";
   const links: unknown[] = [];
   const attached = { receive: () => {}, closed: () => {} };
-  const deviceLinks = {
-    ...services.deviceLinks,
+  const deviceLinks = Object.assign(services.deviceLinks, {
     attach: (...[id, deviceId, , options]: Parameters<typeof services.deviceLinks.attach>) => {
       links.push([id, deviceId, options]);
       return attached;
     },
-  };
+  });
   const link = (clientKind: ClientKind, platform: string) => {
     const { token } = services.accounts.startSession(userId, { clientKind });
     const signInId = services.accounts.authenticate(token)?.sessionId;

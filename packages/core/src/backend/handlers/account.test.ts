@@ -64,9 +64,10 @@ test("a removed device loses its own sign-in and its link", async () => {
   services.devices.register(userId, browser, signInId);
 
   const linked = new Set([browser.id]);
-  const link = { services: ["browser"], lending: NO_LENDING };
+  const lent = { services: ["browser"], lending: NO_LENDING };
+  const link = { ...lent, home: null, sep: "/", os: null, app: null } as const;
   services.deviceLinks.info = (_userId, id) => (linked.has(id) ? link : null);
-  services.deviceLinks.disconnect = (_userId, id) => void linked.delete(id);
+  services.deviceLinks.close = (_userId, id) => void linked.delete(id);
 
   expect(await desktop.call("devices.register", device)).toMatchObject({
     ...device,
@@ -78,7 +79,7 @@ test("a removed device loses its own sign-in and its link", async () => {
     online: true,
     current: false,
   });
-  expect(devices.find(({ id }) => id === browser.id)).toMatchObject({ online: true, ...link });
+  expect(devices.find(({ id }) => id === browser.id)).toMatchObject({ online: true, ...lent });
 
   await page.call("account.removeDevice", { id: browser.id });
   expect(linked.size).toBe(0);

@@ -91,7 +91,7 @@ export const accountHandlers: HandlerFamily = (services) => {
         accounts.revokeSession(userId, signInId);
         broadcasts.signInsEnded((ended, of) => ended === signInId && of === userId);
       }
-      deviceLinks.disconnect(userId, id);
+      deviceLinks.close(userId, id);
       broadcasts.emitToUser(userId, "devices.changed", {});
       return { ok: true };
     },

@@ -1,7 +1,7 @@
 import { newPersonalProviderId } from "@velmora/protocol/models";
 import { expect, test } from "vitest";
 import { trialServer } from "../../providers/trial-server.ts";
-import { DeviceLinkError } from "../../workspaces/device-link-error.ts";
+import { trialDevice } from "../../workspaces/devices/trial-device.ts";
 import { trialBackend } from "./trial-backend.ts";
 
 test("models on a person's computer are added there, changed anywhere, and nobody else's", async () => {
@@ -13,17 +13,16 @@ test("models on a person's computer are added there, changed anywhere, and nobod
   const [desktop, tab, bob] = [window(token, { client }), window(token), await person("bob")];
   const baseUrl = server.url("openai-compatible");
   const found = { type: "openai-compatible", baseUrl, label: "Mine" } as const;
-  Object.assign(services.deviceLinks, {
-    lends: (_userId: string, deviceId: string) => deviceId === "laptop",
-    lendsAddress: () => true,
-    fetchFrom: () => fetch,
-    request: async (_userId: string, _deviceId: string, { op }: { op: string }) => {
-      if (op === "providers.detect") return [found, { ...found, baseUrl: "http://127.0.0.1:1" }];
-      throw new DeviceLinkError("unsupported", "Too old.");
+  const id = newPersonalProviderId();
+  const { id: userId } = await tab.call("account.get", {});
+  trialDevice((socket) => services.deviceLinks.attach(userId, "laptop", socket), {
+    hello: { services: ["runner", "http"] },
+    lending: { http: [{ id, baseUrl }] },
+    answers: {
+      "providers.detect": () => [found, { ...found, baseUrl: "http://127.0.0.1:1" }],
     },
   });
 
-  const id = newPersonalProviderId();
   const draft = { id, type: found.type, name: "Mine", baseUrl };
   const only = { message: expect.stringContaining("added from the desktop app there") };
   await expect(tab.call("personalProviders.save", draft)).rejects.toMatchObject(only);
