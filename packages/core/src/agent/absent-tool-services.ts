@@ -35,6 +35,8 @@ export const absentToolServices: ToolServices = {
       ready: () => false,
       ask: async () => null,
       decide: () => missing("Decision models are turned off on this server."),
+      approvedOne: () => {},
+      compared: () => {},
     },
     uses: () => SettingsSchema.parse({}).decisions,
   },

@@ -9,6 +9,7 @@ import type { McpServerStatus } from "@velmora/protocol/mcp";
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import type { PermissionContext } from "../permissions/permission-decision.ts";
 import type { HttpFetch } from "../providers/http/follow-redirects.ts";
+import type { QueuePriority } from "../providers/model-adapter.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
 import type { AgentTool, ToolCallContext, ToolOutput } from "../tools/agent-tool.ts";
 import type { UsageReport } from "../usage/usage-report.ts";
@@ -184,9 +185,23 @@ export interface DecisionService {
     input: DecideInput,
     options: DecisionOptions & { readonly admin: boolean },
   ): Promise<DecideResult>;
+  /** Counts an action that ran on its answer alone, which took so long. */
+  approvedOne(ms: number): void;
+  /** Counts an action about which Auto mode's reviewer was asked as well. */
+  compared(comparison: ReviewComparison): void;
+}
+
+export interface ReviewComparison {
+  readonly wouldAllow: boolean;
+  readonly reviewerAllowed: boolean;
+  /** As people read it. */
+  readonly reviewerVerdict: string;
+  readonly tool: string;
+  readonly summary: string;
+  readonly ms: number;
 }
 
 export interface DecisionOptions {
-  readonly priority: "foreground" | "background";
+  readonly priority: QueuePriority;
   readonly signal?: AbortSignal;
 }

@@ -41,7 +41,7 @@ function withoutThoughts(reply: string): string {
 }
 
 /** Providers whose models judge well enough to be given room. */
-const HOSTED: ReadonlySet<ProviderType> = new Set<ProviderType>([
+const HOSTED: ReadonlySet<string> = new Set<ProviderType>([
   "anthropic",
   "openai",
   "chatgpt",
@@ -56,7 +56,7 @@ Read "asked for" broadly. An action that the person's request clearly leads to c
 `;
 
 /** What the reviewer's instructions say on top for a provider's models. */
-export function reviewLeniency(providerType: ProviderType): string {
+export function reviewLeniency(providerType: string): string {
   return HOSTED.has(providerType) ? LENIENCY : "";
 }
 

@@ -41,6 +41,8 @@ export const assistants: Area = {
       decide: async () => {
         throw new Error("Decision models are turned off on this server.");
       },
+      approvedOne: () => {},
+      compared: () => {},
     },
     dictation: {
       onChange: () => () => {},

@@ -1,0 +1,153 @@
+import type { CoopSettings } from "@velmora/protocol/coop";
+import type { PermissionMode } from "@velmora/protocol/settings";
+import { credentialPath } from "../../permissions/credential-path.ts";
+import { decide } from "../../permissions/decide.ts";
+import { outsideRoots } from "../../permissions/outside-roots.ts";
+import type {
+  JudgedCall,
+  PermissionContext,
+  PermissionDecision,
+} from "../../permissions/permission-decision.ts";
+import { SANDBOX_CODE_TOOLS, SANDBOX_TOOLS } from "../../permissions/sandbox-decide.ts";
+import type { SessionRepo } from "../../sessions/session-repo.ts";
+import type { SessionRow } from "../../sessions/session-row.ts";
+import { isTemporary } from "../../sessions/temporary.ts";
+import { requireSession } from "../chat/require-session.ts";
+import { askerOf } from "../chat/session-kinds.ts";
+import { isSideChat } from "../chat/side-chat.ts";
+import type { CoopTurns } from "../people/coop-turns.ts";
+import type { TurnActor } from "../people/turn-actor.ts";
+import type { AuthorizeRequest, CoopPort } from "../ports.ts";
+import type { ToolServices } from "../tool-services.ts";
+import type { ScreenAccess } from "./screen-access.ts";
+import { ruleKey, type SessionRules } from "./session-rules.ts";
+
+export interface CallJudgesDeps extends Pick<ToolServices, "permissionContext"> {
+  readonly repo: Pick<SessionRepo, "getRow">;
+  readonly coop: Pick<CoopPort, "rootOf" | "settings">;
+  readonly coopTurns: Pick<CoopTurns, "actingIn" | "hostParticipantId" | "isGuestTurn">;
+  readonly rules: SessionRules;
+  readonly screen: Pick<ScreenAccess, "seenBy">;
+  /** Whether a chat works in the folder that was made for it, or in none yet. */
+  readonly inSandbox: (session: SessionRow) => Promise<boolean>;
+  /** Judges a call by the fixed rules of the chat's sandbox. */
+  readonly sandboxDecision: (session: SessionRow, call: JudgedCall) => Promise<PermissionDecision>;
+  /** Where the session's shell stands, as `PermissionContext.shellCwd` tells it. */
+  readonly shellFolder: (session: SessionRow) => string | null | undefined;
+}
+
+/** What one call of a turn is judged by, and for whom. */
+export interface Judge {
+  readonly session: SessionRow;
+  /** The session in which the person is asked. */
+  readonly asker: string;
+  readonly actor: TurnActor | undefined;
+  readonly isGuest: boolean;
+  readonly isShared: boolean;
+  /** The participant who answers for a shared session. */
+  readonly host: string | null;
+  /** Keeps the approvals of this turn's person. */
+  readonly ruleKey: string;
+  /** Without what was allowed in the session. */
+  readonly context: PermissionContext;
+  /** With what was allowed in the session and counts for this call. */
+  contextOf(call: JudgedCall): PermissionContext;
+  decide(call: JudgedCall): Promise<PermissionDecision>;
+  /** Whether the call names a path outside of the workspace that holds no credentials. */
+  looksOutside(call: JudgedCall): boolean;
+}
+
+/** Gathers the rules, mode and surroundings by which calls are judged. */
+export class CallJudges {
+  readonly #deps: CallJudgesDeps;
+
+  constructor(deps: CallJudgesDeps) {
+    this.#deps = deps;
+  }
+
+  async judgeFor({ session: known, call, tool, offered }: AuthorizeRequest): Promise<Judge> {
+    const { repo, coopTurns, rules, permissionContext, screen } = this.#deps;
+    // The person may have changed its mode since the turn began.
+    const session = await requireSession(repo, known.id);
+    const main =
+      isSideChat(session) && session.parentSessionId !== null
+        ? await repo.getRow(session.parentSessionId)
+        : undefined;
+    const standing = await permissionContext(main ?? session);
+    const actor = coopTurns.actingIn(session);
+    const isGuest = coopTurns.isGuestTurn(session);
+    const isShared = actor?.shared === true;
+    const asker = askerOf(session);
+
+    const mode = isGuest ? guestMode(standing.mode, this.#guestActions(session)) : standing.mode;
+    const shellCwd = this.#deps.shellFolder(session);
+    const context: PermissionContext = {
+      ...standing,
+      mode,
+      // What the host may do, a guest may not.
+      rules: isGuest ? { ...standing.rules, allow: [] } : standing.rules,
+      ...(shellCwd !== undefined && { shellCwd }),
+      isReadOnly: (name) => (name === tool.name && tool.readOnly) || standing.isReadOnly(name),
+      offers: (name) => offered.has(name),
+      ...(isGuest && { guest: true }),
+      screen: await screen.seenBy(session, mode, call.name),
+    };
+
+    const keys = [ruleKey(asker, actor), ...(main ? [ruleKey(main.id, actor)] : [])];
+    const isCredential = (judged: JudgedCall) => {
+      const path = outsidePath(judged, context);
+      return path !== undefined && credentialPath(path) !== undefined;
+    };
+    const contextOf = (judged: JudgedCall): PermissionContext => {
+      const remembered = keys.flatMap((key) => rules.remembered(key));
+      const looks = isCredential(judged) ? [] : keys.flatMap((key) => rules.looks(key));
+      const allow = [...context.rules.allow, ...remembered, ...looks];
+      return { ...context, rules: { ...context.rules, allow } };
+    };
+    return {
+      ...{ session, asker, actor, isGuest, isShared, context, contextOf },
+      host: isShared ? await coopTurns.hostParticipantId(session.id) : null,
+      ruleKey: ruleKey(asker, actor),
+      decide: async (judged) =>
+        (await this.#isSandboxed(session, judged.name))
+          ? this.#deps.sandboxDecision(session, judged)
+          : decide(judged, contextOf(judged)),
+      looksOutside: (judged) => outsidePath(judged, context) !== undefined && !isCredential(judged),
+    };
+  }
+
+  async #isSandboxed(session: SessionRow, toolName: string): Promise<boolean> {
+    if (session.mode !== "chat") return false;
+    if (isTemporary(session)) return SANDBOX_TOOLS.has(toolName);
+    return SANDBOX_CODE_TOOLS.has(toolName) && this.#deps.inSandbox(session);
+  }
+
+  #guestActions(session: SessionRow): CoopSettings["guestActions"] {
+    const { coop } = this.#deps;
+    try {
+      return coop.settings(coop.rootOf(session.id)).guestActions;
+    } catch {
+      return undefined;
+    }
+  }
+}
+
+/** Connectors name paths of their own, which aren't the workspace's. */
+const outsidePath = (call: JudgedCall, context: PermissionContext) =>
+  call.name.startsWith("mcp__") ? undefined : outsideRoots(call, context);
+
+/** From the strictest to the freest. */
+const STRICTNESS: readonly PermissionMode[] = [
+  ...(["plan", "planAuto", "default", "acceptEdits", "auto", "bypassPermissions"] as const),
+];
+
+/** The mode of a guest's turn: never freer than the host lets guests be. */
+export function guestMode(
+  hostMode: PermissionMode,
+  actions: CoopSettings["guestActions"] = "ask",
+): PermissionMode {
+  if (hostMode === "plan" || hostMode === "planAuto") return hostMode;
+  if (actions === "auto") return "auto";
+  const isStricter = STRICTNESS.indexOf(hostMode) <= STRICTNESS.indexOf("acceptEdits");
+  return isStricter ? hostMode : "acceptEdits";
+}
