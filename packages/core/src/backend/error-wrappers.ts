@@ -6,10 +6,12 @@ import { appError, RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { AccountError } from "../accounts/account-error.ts";
 import { PrefsValidationError } from "../accounts/prefs-repo.ts";
 import { ScreenLockError } from "../accounts/screen-lock.ts";
+import { GitHubError } from "../cloud/github-error.ts";
 import { messageOf } from "../message-of.ts";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
 import { SettingsValidationError } from "../settings/settings-service.ts";
 import { DeviceLinkError } from "../workspaces/device-link-error.ts";
+import { SshError } from "../workspaces/ssh/ssh-error.ts";
 import { WorkspaceError } from "../workspaces/workspace-error.ts";
 
 type Work<Result> = () => Result | Promise<Result>;
@@ -64,7 +66,15 @@ export function workflowRefusal(error: unknown): never {
 
 export function workspaceErrors<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) =>
-    error instanceof WorkspaceError ? appError("workspace_unavailable", error.message) : null,
+    error instanceof WorkspaceError || error instanceof SshError
+      ? appError("workspace_unavailable", error.message)
+      : null,
+  );
+}
+
+export function githubErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) =>
+    error instanceof GitHubError ? appError("github_failed", error.message) : null,
   );
 }
 
