@@ -1,5 +1,5 @@
 import { join, sep } from "node:path";
-import type { DeviceLending } from "@velmora/protocol/device-lending";
+import { type DeviceLending, NO_LENDING } from "@velmora/protocol/device-lending";
 import {
   type DeviceHello,
   type DeviceToServer,
@@ -46,14 +46,6 @@ export interface TrialDevice {
   readonly isConnected: boolean;
 }
 
-const NOTHING_LENT: DeviceLending = {
-  scratch: false,
-  ssh: [],
-  connectors: [],
-  http: [],
-  home: true,
-};
-
 /**
  * For tests: a person's computer with the desktop app, which serves what it lends for real and
  * refuses the rest. `connect` attaches it: `trialDevice((socket) => links.attach("ada", "laptop", socket))`.
@@ -64,7 +56,7 @@ export function trialDevice(
 ): TrialDevice {
   const got: ServerToDevice[] = [];
   const channels = new Map<string, LineChannel>();
-  let lending = { ...NOTHING_LENT, ...facts.lending };
+  let lending = { ...NO_LENDING, ...facts.lending };
   let isConnected = true;
 
   const disconnect = () => {
@@ -156,20 +148,7 @@ export function trialDevice(
     throw new Error("The laptop doesn't run that.");
   };
 
-  if (facts.hello !== null) {
-    const hello: DeviceHello = {
-      protocol: 2,
-      app: "1.0.0",
-      services: ["runner", "scratch", "ssh", "http", "ws", "mcp", "home", "computer", "browser"],
-      home: "/home/ada",
-      sep: "/",
-      os: "linux",
-      arch: "x64",
-      ...facts.hello,
-      lending,
-    };
-    send({ t: "hello", hello });
-  }
+  if (facts.hello !== null) send({ t: "hello", hello: helloOf({ ...facts.hello, lending }) });
 
   return {
     got,
@@ -182,5 +161,19 @@ export function trialDevice(
     get isConnected() {
       return isConnected;
     },
+  };
+}
+
+export function helloOf(facts: Partial<DeviceHello>): DeviceHello {
+  return {
+    protocol: 2,
+    app: "1.0.0",
+    services: ["runner", "scratch", "ssh", "http", "ws", "mcp", "home", "computer", "browser"],
+    lending: NO_LENDING,
+    home: "/home/ada",
+    sep: "/",
+    os: "linux",
+    arch: "x64",
+    ...facts,
   };
 }
