@@ -1,4 +1,4 @@
-import { unescapeTags } from "@velmora/protocol/tags";
+import { modelText } from "../tools/model-text.ts";
 import type { JudgedCall } from "./permission-decision.ts";
 
 /**
@@ -6,5 +6,5 @@ import type { JudgedCall } from "./permission-decision.ts";
  * comes in may begin a here-document; judged as written, `<‹command>` would hide what follows it.
  */
 export function bashCommand({ input }: JudgedCall): string | undefined {
-  return typeof input.command === "string" ? unescapeTags(input.command) : undefined;
+  return typeof input.command === "string" ? modelText(input.command) : undefined;
 }

@@ -1,10 +1,10 @@
 import type { EditPlace } from "@velmora/protocol/messages";
 import { cutText, cutToEnd } from "../../cut-text.ts";
 import { modelText } from "../model-text.ts";
+import { isNumbered, MAX_LINE_CHARS, withoutCr, withoutNumbers } from "./text-lines.ts";
 
-/** Lines around an edit that its place tells. */
+/** Lines that are shown before and after an edit. */
 export const SNIPPET_CONTEXT = 3;
-export const MAX_LINE_CHARS = 2_000;
 
 export interface EditInput {
   readonly file_path: string;
@@ -54,10 +54,10 @@ export function matchEdit(
   let count = countOf(content, from);
   let note = "";
 
-  const unnumbered = count === 0 ? withoutReadPrefix(oldString) : undefined;
-  if (unnumbered && content.includes(ends(unnumbered))) {
-    from = ends(unnumbered);
-    to = ends(newString.replace(/^ *\d+\t/gm, ""));
+  const unnumbered = count === 0 && isNumbered(oldString) ? ends(withoutNumbers(oldString)) : "";
+  if (unnumbered && content.includes(unnumbered)) {
+    from = unnumbered;
+    to = ends(withoutNumbers(newString));
     count = countOf(content, from);
     note = PREFIX_NOTE;
   }
@@ -103,13 +103,6 @@ export function lineEndsOf(content: string): (text: string) => string {
   return (text) => (usesCrLf ? text.replace(/\r?\n/g, "\r\n") : text);
 }
 
-/** A text copied from Read's output, as the file has it; undefined when it isn't such a copy. */
-function withoutReadPrefix(text: string): string | undefined {
-  const lines = text.split("\n");
-  const isCopy = lines.every((line) => /^ *\d+\t/.test(line));
-  return isCopy ? lines.map((line) => line.replace(/^ *\d+\t/, "")).join("\n") : undefined;
-}
-
 export function countOf(content: string, text: string): number {
   let count = 0;
   for (let at = content.indexOf(text); at !== -1; at = content.indexOf(text, at + text.length)) {
@@ -139,14 +132,14 @@ function linesBelow(content: string, firstStart: number): string[] {
   return lines;
 }
 
-const withoutCr = (line: string) => (line.endsWith("\r") ? line.slice(0, -1) : line);
-
-function lineHead(text: string): string {
+/** As a place tells a line, or a part of one whose beginning matters. */
+export function lineHead(text: string): string {
   const line = withoutCr(text);
   return line.length > MAX_LINE_CHARS ? `${cutText(line, MAX_LINE_CHARS)}…` : line;
 }
 
-function lineTail(text: string): string {
+/** The same where the end matters, as before a change. */
+export function lineTail(text: string): string {
   const line = withoutCr(text);
   return line.length > MAX_LINE_CHARS ? `…${cutToEnd(line, MAX_LINE_CHARS)}` : line;
 }
