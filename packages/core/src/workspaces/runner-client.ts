@@ -71,15 +71,10 @@ export class RunnerClient {
   #unanswered = 0;
   #lost = false;
 
-  static async spawn(
+  static spawn(
     options: RunnerStart & { readonly client?: RunnerIdentity | undefined },
   ): Promise<RunnerClient> {
-    const channel = spawnRunner(options);
-    try {
-      return await RunnerClient.connect(channel, options.client);
-    } catch (error) {
-      throw channel.spawnError ?? error;
-    }
+    return RunnerClient.connect(spawnRunner(options), options.client);
   }
 
   /** Completes the handshake over an open channel, which the client owns from then on. */
@@ -96,7 +91,7 @@ export class RunnerClient {
       return runner;
     } catch (error) {
       channel.kill();
-      throw error;
+      throw channel.spawnError ?? error;
     }
   }
 

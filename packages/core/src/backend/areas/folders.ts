@@ -1,8 +1,14 @@
+import { join } from "node:path";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import type { FoldersPort } from "../../agent/ports.ts";
+import { hostRunnerBinary } from "../../workspaces/runner-client.ts";
+import { sandboxShell } from "../../workspaces/sandbox/sandbox-shell.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import { WorkspaceError } from "../../workspaces/workspace-error.ts";
+import { WorkspaceManager } from "../../workspaces/workspace-manager.ts";
 import type { Area } from "../area.ts";
+import { workspaceHandlers } from "../handlers/workspaces.ts";
+import type { Services } from "../services.ts";
 
 export interface FolderServices {
   readonly workspaces: Workspaces;
@@ -61,7 +67,7 @@ export interface Workspaces {
   /** The linked computer that holds the folder or reaches it. */
   deviceOf(userId: string, id: string): Promise<string | null>;
   /** The people's own folders on this machine. */
-  localRoots(): Promise<string[]>;
+  localRoots(): string[];
 
   /** Whether chats that need a folder can get one of their own. */
   readonly chatSandboxes: boolean;
@@ -77,35 +83,43 @@ export interface Workspaces {
 }
 
 export const folders: Area = {
-  build: (): FolderServices => ({
-    workspaces: {
-      list: async () => [],
-      open: noFolder,
-      openFrom: noFolder,
-      moveTarget: noFolder,
-      addLocal: noFolder,
-      addSsh: noFolder,
-      addCodespace: noFolder,
-      trust: noFolder,
-      remove: async () => {},
-      browseRemote: noFolder,
-      createRemoteFolder: noFolder,
-      deviceOf: async () => null,
-      localRoots: async () => [],
-      chatSandboxes: false,
-      addChatSandbox: async () => {
-        throw new WorkspaceError("Chats here have no sandbox.");
-      },
-      addScratch: async () => {
-        throw new WorkspaceError(
-          "Sessions without a folder need the desktop app running on this computer.",
-        );
-      },
-      forgetScratch: async () => false,
-      dispose: async () => {},
-    },
-  }),
+  build: (services): FolderServices => ({ workspaces: workspaceManager(services) }),
+  wire,
+  handlers: [workspaceHandlers],
 };
+
+function workspaceManager(services: Services): Workspaces {
+  const { platform, database, deviceLinks, sshAccess, codespaces } = services;
+  const { surface, dataDir, env, logger, folderTrusted, runnerDir = null } = platform;
+  const isDesktop = surface === "desktop";
+  return new WorkspaceManager({
+    database,
+    env,
+    runnerDir,
+    runnerBinary: isDesktop && runnerDir !== null ? hostRunnerBinary(runnerDir) : null,
+    scratchDir: join(dataDir, "scratch-workspaces"),
+    chatSandboxDir: isDesktop ? join(dataDir, "chat-sandboxes") : null,
+    sandboxShell: isDesktop ? null : sandboxShell(env, dataDir),
+    devices: deviceLinks,
+    deviceSsh: (userId, deviceId, host) => sshAccess.onDevice(userId, deviceId, host),
+    sshShell: (userId, host) => sshAccess.shell(userId, host),
+    codespaceShell: (userId, name) => codespaces.shell(userId, name),
+    wakeCodespace: (userId, name, onWaking) => codespaces.wake(userId, name, onWaking),
+    codespaceWaking: (id, isWaking) => {
+      services.chat
+        .workspaceWaking(id, isWaking)
+        .catch((error) => logger.error("telling of a waking codespace failed", error));
+    },
+    folderTrusted,
+    log: (line) => logger.info(line),
+  });
+}
+
+/** The host has to know the folders that it may show in other apps. */
+function wire({ platform, workspaces }: Services): void {
+  const { folderTrusted } = platform;
+  if (folderTrusted) for (const root of workspaces.localRoots()) folderTrusted(root);
+}
 
 export async function noFolder(): Promise<never> {
   throw new WorkspaceError("This workspace no longer exists.");

@@ -12,6 +12,7 @@ async function start() {
   const full = { isSo: false };
   const workspaces = {
     ...services.workspaces,
+    list: async () => [],
     chatSandboxes: true,
     open: async (_userId: string, id: string) => ({ ...folder, id }),
     addChatSandbox: async () => {
