@@ -1,10 +1,12 @@
 import { DeviceLinks } from "../../workspaces/devices/device-links.ts";
 import type { Area } from "../area.ts";
+import { WrittenFrom } from "../clients/written-from.ts";
 import type { Services } from "../services.ts";
 
 export interface DeviceServices {
   readonly deviceLinks: DeviceLinks;
   readonly deviceHomes: DeviceHomes;
+  readonly writtenFrom: WrittenFrom;
 }
 
 /** What people keep for agents in the home folders of their devices, as it was last read. */
@@ -15,9 +17,10 @@ export interface DeviceHomes {
 
 export const devices: Area = {
   wire,
-  build: (): DeviceServices => ({
+  build: (services): DeviceServices => ({
     deviceLinks: new DeviceLinks(),
     deviceHomes: { forget: () => {} },
+    writtenFrom: new WrittenFrom(services),
   }),
 };
 

@@ -8,6 +8,8 @@ import { connectorTools } from "./connector-tools.ts";
 import { permissionContext } from "./permission-context.ts";
 import { reach } from "./reach.ts";
 import { rememberProjectRule, rememberRule } from "./remember-rule.ts";
+import { sessionBrowser } from "./session-browser.ts";
+import { sessionComputer } from "./session-computer.ts";
 import { openFolder } from "./session-folder.ts";
 import { mediaTool } from "./session-media.ts";
 
@@ -37,8 +39,8 @@ export function toolServices(services: Services): ToolServices {
     },
     addConnector: (session, connector) => addConnector(services, session, connector),
 
-    computer: null,
-    browser: null,
+    computer: sessionComputer(services),
+    browser: sessionBrowser(services),
 
     images: mediaTool(services.images),
     videos: mediaTool(services.videos),

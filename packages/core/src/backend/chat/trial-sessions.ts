@@ -8,13 +8,17 @@ import { trialServices } from "../trial-services.ts";
 export async function trialSessions(platform: Partial<BackendPlatform> = {}) {
   const { services, errors, signUp, connect, end } = await trialServices(platform);
   onTestFinished(end);
-  const { connection, events } = connect({ token: await signUp("ada") });
+  const token = await signUp("ada");
+  const { connection, events } = connect({ token });
   if (!connection.auth) throw new Error("Ada isn’t signed in.");
   const userId = connection.auth.user.id;
   return {
     services,
     errors,
     userId,
+    /** Opens a window of the desktop app on another of her computers. */
+    connect: (deviceId: string) =>
+      connect({ token, client: { clientKind: "desktop", deviceId } }).connection,
     /** The names of the events that her window got. */
     heard: () => events.map(({ name }) => name),
     session: async (given: Partial<NewSession> = {}): Promise<SessionRow> => {

@@ -9,7 +9,7 @@ import { ownSession } from "../sessions/own-session.ts";
 import { writtenParts } from "../sessions/written-parts.ts";
 
 export const chatHandlers: HandlerFamily = (services) => {
-  const { chat, database, sessionAccess } = services;
+  const { chat, database, sessionAccess, writtenFrom } = services;
 
   /** The caller's place in a session, where it has people with places. */
   const placeIn = async (sessionId: string, context: CallContext, procedure: string) => {
@@ -22,6 +22,7 @@ export const chatHandlers: HandlerFamily = (services) => {
     const by = await placeIn(sessionId, context, procedure);
     await onlyOnItsDevice(services, sessionId, context);
     chat.heardFrom(sessionId, context.connection.client.clientKind);
+    await writtenFrom.heard(sessionId, context.connection);
     return by;
   };
 
@@ -110,6 +111,20 @@ export const chatHandlers: HandlerFamily = (services) => {
         throw appError("not_waiting", NOT_WAITING);
       }
       return { ok: true };
+    },
+
+    "chat.changePreview": async ({ sessionId, interactionId }, context) => {
+      await sessionAccess.sessionFor(sessionId, context, "chat.changePreview");
+      const preview = await chat.changePreview(sessionId, interactionId);
+      if (!preview) throw appError("not_waiting", NOT_WAITING);
+      return preview;
+    },
+
+    "chat.editPreview": async ({ sessionId, callId }, context) => {
+      await sessionAccess.sessionFor(sessionId, context, "chat.editPreview");
+      const preview = await chat.editPreview(sessionId, callId);
+      if (!preview) throw appError("not_found", "That edit is not in this conversation.");
+      return preview;
     },
 
     "chat.goal": async ({ sessionId, goal }, context) => {
