@@ -6,9 +6,9 @@ import type { ChatServiceDeps, SessionHooks } from "./ports.ts";
 
 export const noHooks: SessionHooks = {
   onPrompt: false,
-  beforeTurn: async () => null,
+  beforeTurn: async () => ({}),
   beforeTool: async () => ({}),
-  afterTool: async (_call, output) => output,
+  afterTool: async () => [],
   onStop: async () => null,
 };
 

@@ -1,4 +1,5 @@
 import type { PendingInteraction } from "@velmora/protocol/interactions";
+import type { SessionRow } from "../sessions/session-row.ts";
 import { SessionEvents } from "./chat/events.ts";
 import { FolderMoves } from "./chat/folder-moves.ts";
 import type { SessionMemory } from "./chat/session-memory.ts";
@@ -11,12 +12,15 @@ import { ModelHistory } from "./context/model-history.ts";
 import { RequestPreparation } from "./context/prepare-request.ts";
 import { RequestFrames } from "./context/request-frame.ts";
 import { ToolSets } from "./context/tool-sets.ts";
+import { toolNotes } from "./hooks/after-tool.ts";
 import { Messages } from "./messages/messages.ts";
 import { Outbox } from "./messages/outbox.ts";
 import { WaitingMessages } from "./messages/waiting-messages.ts";
 import { Answering } from "./people/answering.ts";
 import { CoopTurns } from "./people/coop-turns.ts";
+import { forgetParticipant } from "./people/forget-participant.ts";
 import { InteractionBroker } from "./people/interactions.ts";
+import { toolPermissions } from "./permissions/tool-permissions.ts";
 import type { ChatServiceDeps, ToolsPort } from "./ports.ts";
 import { BackgroundTasks } from "./runs/background-tasks.ts";
 import { NO_GOAL_CHECKS, setGoal } from "./runs/goals.ts";
@@ -128,17 +132,27 @@ export function chatParts(deps: ChatServiceDeps) {
     cutOff: stopping.cutOff,
   });
 
+  const isInSandbox = (session: SessionRow) => inSandbox(session, deps.folders);
+  const permissions = toolPermissions({
+    ...common,
+    coopTurns,
+    interactions,
+    sessionModels: models,
+    inSandbox: isInSandbox,
+    shellFolder: async () => undefined,
+  });
+  const notes = toolNotes({ ...deps.toolServices, ...common, coopTurns, usage });
   const tools: ToolsPort =
     deps.tools ??
     sessionTools({
       toolsFor: new ToolSets(common).toolsFor,
-      authorize: async () => ({ allow: false, message: "No tool may run in this conversation." }),
+      authorize: permissions.authorize,
     });
   const { effortOptions, defaultModel } = models;
   const { requestContext, storedSnapshot, laneOf, textOf } = new RequestFrames({
     ...common,
     toolsFor: tools.list,
-    inSandbox: (session) => inSandbox(session, deps.folders),
+    inSandbox: isInSandbox,
     effortOptions,
     actorOf: (id) => coopTurns.actorOf(id),
   });
@@ -165,6 +179,8 @@ export function chatParts(deps: ChatServiceDeps) {
     coopTurns,
     subAgents,
     compaction,
+    ...permissions.memories,
+    ...notes.memories,
   ];
   const { prepareRequest } = new RequestPreparation({
     ...common,
@@ -188,6 +204,7 @@ export function chatParts(deps: ChatServiceDeps) {
     ...common,
     ...owners,
     tools,
+    afterTool: notes.afterTool,
     sideWork: new SideWork(common),
     goals: NO_GOAL_CHECKS,
     clearGoal: (id) => changeGoal(id, null),
@@ -212,6 +229,12 @@ export function chatParts(deps: ChatServiceDeps) {
     nextTurns,
     compaction,
     answering: new Answering({ repo, interactions, coopTurns }),
+    previews: permissions.previews,
+    forgetParticipant: (id: string, participantId: string) =>
+      forgetParticipant(id, participantId, {
+        ...{ repo, interactions, rules: permissions.rules },
+        ...owners,
+      }),
     setGoal: changeGoal,
     compact: (id: string, focus?: string) => compactOnRequest(id, focus, compactDeps),
   };

@@ -159,7 +159,7 @@ test("another try that is stopped before it says anything leaves the old reply i
 
 const limit = { code: LIMIT_REACHED, message: "No tokens left today.", retryable: false };
 const blockingHooks = {
-  forSession: async () => ({ ...noHooks, beforeTurn: async () => "No secrets." }),
+  forSession: async () => ({ ...noHooks, beforeTurn: async () => ({ block: "No secrets." }) }),
 };
 
 test.each<[string, ScriptedChatOptions, object, string]>([

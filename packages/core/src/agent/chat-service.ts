@@ -1,5 +1,6 @@
 import type { ClientKind } from "@velmora/protocol/accounts";
 import type { RunEvent, SessionSnapshot, SessionSummary } from "@velmora/protocol/domain";
+import type { ChangePreview } from "@velmora/protocol/interactions";
 import { toSummary } from "../sessions/session-row.ts";
 import { rewindTo, switchBranch } from "./chat/branches.ts";
 import type { FolderMoves } from "./chat/folder-moves.ts";
@@ -57,6 +58,21 @@ export class ChatService {
   respond: Answering["respond"] = (...args) => this.#parts.answering.respond(...args);
   waitingFor: Answering["waitingFor"] = (...args) => this.#parts.answering.waitingFor(...args);
   elicit: Answering["elicit"] = (...args) => this.#parts.answering.elicit(...args);
+
+  /** What the call of an open card would change; null when nothing waits under this id. */
+  changePreview(sessionId: string, interactionId: string): Promise<ChangePreview | null> {
+    return this.#parts.previews.changePreview(sessionId, interactionId);
+  }
+
+  /** What an edit of the conversation changed; null when it made no such edit. */
+  editPreview(sessionId: string, callId: string): Promise<ChangePreview | null> {
+    return this.#parts.previews.editPreview(sessionId, callId);
+  }
+
+  /** To be called when somebody has left a shared session, or was removed. */
+  forgetParticipant(sessionId: string, participantId: string): Promise<void> {
+    return this.#parts.forgetParticipant(sessionId, participantId);
+  }
 
   // ---- Where the conversation goes on ----
 

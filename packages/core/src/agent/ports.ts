@@ -164,13 +164,10 @@ export interface AuthorizeRequest {
 export interface SessionHooks {
   /** Whether a message just submitted has to pass a command first. */
   readonly onPrompt: boolean;
-  /** Runs what comes before a turn; answers why the turn is blocked, or null. */
-  beforeTurn(
-    facts: { readonly first: boolean; readonly submitted: boolean },
-    signal: AbortSignal,
-  ): Promise<string | null>;
+  beforeTurn(start: HookedTurn, signal: AbortSignal): Promise<TurnStartVerdict>;
   beforeTool(call: ToolCall, signal: AbortSignal): Promise<PreToolVerdict>;
-  afterTool(call: ToolCall, output: ToolOutput, signal: AbortSignal): Promise<ToolOutput>;
+  /** Answers notes for the model, which go with the call's result. */
+  afterTool(call: ToolCall, output: ToolOutput, signal: AbortSignal): Promise<readonly string[]>;
   /** Answers why the turn must go on, or null. */
   onStop(again: boolean, signal: AbortSignal): Promise<string | null>;
 }
@@ -183,6 +180,21 @@ export interface PreToolVerdict {
   readonly permission?: "allow" | "ask";
   /** The input that the tool has to run with instead. */
   readonly input?: Readonly<Record<string, unknown>>;
+export interface HookedTurn {
+  /** The session has had no turn yet. */
+  readonly first: boolean;
+  /** The text of the message that was just sent; null when the turn answers no such message. */
+  readonly prompt: string | null;
+}
+
+/** What people's commands say of a turn that is about to start. */
+export interface TurnStartVerdict {
+  /** Why the model may not see the message. */
+  readonly block?: string;
+  /** What the model is told with it. */
+  readonly context?: string;
+}
+
 }
 
 export interface HooksPort {

@@ -8,8 +8,6 @@ export const MISSING: ReadonlySet<string> = new Set([
   "shares.forget",
   "shares.redeem",
   "shares.received",
-  "chat.changePreview",
-  "chat.editPreview",
   "slash.list",
   "search.status",
   "search.test",

@@ -12,6 +12,7 @@ import { SANDBOX_CODE_TOOLS, SANDBOX_TOOLS } from "../../permissions/sandbox-dec
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
+import type { Workspace } from "../../workspaces/workspace.ts";
 import { requireSession } from "../chat/require-session.ts";
 import { askerOf } from "../chat/session-kinds.ts";
 import { isSideChat } from "../chat/side-chat.ts";
@@ -19,10 +20,12 @@ import type { CoopTurns } from "../people/coop-turns.ts";
 import type { TurnActor } from "../people/turn-actor.ts";
 import type { AuthorizeRequest, CoopPort } from "../ports.ts";
 import type { ToolServices } from "../tool-services.ts";
+import { sandboxDecision } from "./sandbox-decision.ts";
 import type { ScreenAccess } from "./screen-access.ts";
 import { ruleKey, type SessionRules } from "./session-rules.ts";
 
-export interface CallJudgesDeps extends Pick<ToolServices, "permissionContext"> {
+export interface CallJudgesDeps
+  extends Pick<ToolServices, "chatSandbox" | "permissionContext" | "workspace"> {
   readonly repo: Pick<SessionRepo, "getRow">;
   readonly coop: Pick<CoopPort, "rootOf" | "settings">;
   readonly coopTurns: Pick<CoopTurns, "actingIn" | "hostParticipantId" | "isGuestTurn">;
@@ -30,11 +33,14 @@ export interface CallJudgesDeps extends Pick<ToolServices, "permissionContext"> 
   readonly screen: Pick<ScreenAccess, "seenBy">;
   /** Whether a chat works in the folder that was made for it, or in none yet. */
   readonly inSandbox: (session: SessionRow) => Promise<boolean>;
-  /** Judges a call by the fixed rules of the chat's sandbox. */
-  readonly sandboxDecision: (session: SessionRow, call: JudgedCall) => Promise<PermissionDecision>;
-  /** Where the session's shell stands, as `PermissionContext.shellCwd` tells it. */
-  readonly shellFolder: (session: SessionRow) => string | null | undefined;
+  readonly shellFolder: ShellFolder;
 }
+
+/** Answers where the session's shell stands in a folder, as `PermissionContext.shellCwd` tells it. */
+export type ShellFolder = (
+  session: SessionRow,
+  workspace: Workspace,
+) => Promise<string | null | undefined>;
 
 /** What one call of a turn is judged by, and for whom. */
 export interface Judge {
@@ -80,7 +86,7 @@ export class CallJudges {
     const asker = askerOf(session);
 
     const mode = isGuest ? guestMode(standing.mode, this.#guestActions(session)) : standing.mode;
-    const shellCwd = this.#deps.shellFolder(session);
+    const shellCwd = call.name === "Bash" ? await this.#shellCwd(session) : undefined;
     const context: PermissionContext = {
       ...standing,
       mode,
@@ -110,7 +116,7 @@ export class CallJudges {
       ruleKey: ruleKey(asker, actor),
       decide: async (judged) =>
         (await this.#isSandboxed(session, judged.name))
-          ? this.#deps.sandboxDecision(session, judged)
+          ? sandboxDecision(session, judged, this.#deps, this.#deps.shellFolder)
           : decide(judged, contextOf(judged)),
       looksOutside: (judged) => outsidePath(judged, context) !== undefined && !isCredential(judged),
     };
@@ -120,6 +126,12 @@ export class CallJudges {
     if (session.mode !== "chat") return false;
     if (isTemporary(session)) return SANDBOX_TOOLS.has(toolName);
     return SANDBOX_CODE_TOOLS.has(toolName) && this.#deps.inSandbox(session);
+  }
+
+  async #shellCwd(session: SessionRow): Promise<string | null | undefined> {
+    const { workspace, shellFolder } = this.#deps;
+    const folder = await workspace(session);
+    return folder ? shellFolder(session, folder) : undefined;
   }
 
   #guestActions(session: SessionRow): CoopSettings["guestActions"] {

@@ -9,6 +9,8 @@ import { requireSession } from "../chat/require-session.ts";
 import type { SessionModels } from "../chat/session-models.ts";
 import type { RequestContext } from "../context/request-context.ts";
 import type { RequestFrames } from "../context/request-frame.ts";
+import type { AfterTool } from "../hooks/after-tool.ts";
+import { beforeTurn } from "../hooks/before-turn.ts";
 import { expandSlash } from "../messages/slash-commands.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
 import type { TurnActor } from "../people/turn-actor.ts";
@@ -42,6 +44,7 @@ export interface SessionRunDeps
     | "warn"
   > {
   readonly tools: Pick<ToolsPort, "authorize">;
+  readonly afterTool: AfterTool;
   readonly runs: Pick<Runs, "isCurrent">;
   readonly events: Pick<SessionEvents, "emit" | "showReply">;
   readonly statuses: SessionStatuses;
@@ -172,10 +175,12 @@ export class SessionRun {
 
   async #isBlocked(session: SessionRow, hooks: SessionHooks): Promise<boolean> {
     const { submitted } = this.#start;
-    const first = session.systemSnapshot === null;
-    const reason = await hooks.beforeTurn({ first, submitted }, this.#signal);
-    if (reason === null) return false;
-    const message = `A UserPromptSubmit hook blocked this message: ${reason}`;
+    const start = await beforeTurn(session, hooks, submitted, this.#deps.repo, this.#signal);
+    if (!("block" in start)) {
+      await this.#rewrite(start.message);
+      return false;
+    }
+    const message = `A UserPromptSubmit hook blocked this message: ${start.block}`;
     await this.#fail({ code: "hook_blocked", message, retryable: false });
     return true;
   }
@@ -273,7 +278,7 @@ export class SessionRun {
           signal: this.#signal,
         }),
       admit: () => limits.admit(actor.payer),
-      afterTool: (call, output) => hooks.afterTool(call, output, this.#signal),
+      afterTool: (call, output) => this.#deps.afterTool(session, hooks, call, output, this.#signal),
       onOutputCut: () => this.#note(renderNote("notes/output-cut", {}, promptOverrides(), offered)),
       onUsage: (usage) => this.#countUsage(session, actor, request, usage),
     };

@@ -8,6 +8,7 @@ export async function forgetParticipant(
   sessionId: string,
   { id, userId }: Pick<CoopParticipant, "id" | "userId">,
 ): Promise<void> {
+  await services.chat.forgetParticipant(sessionId, id);
   if (userId === null) {
     services.coopHost.removed(sessionId, id);
     return;
