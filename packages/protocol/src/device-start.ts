@@ -23,6 +23,8 @@ export type DeviceSshConnection = z.infer<typeof DeviceSshConnection>;
 export const SshAnswers = z.object({
   /** Accept a host key that ssh doesn't know. */
   trust: z.boolean(),
+  /** The key that the person saw and accepted; on the way to a host there may be others. */
+  fingerprint: z.string().max(200).optional(),
   password: z.string().max(4096).optional(),
   /** The person was asked for a key's passphrase, so `password` may answer that prompt too. */
   passphrase: z.boolean().optional(),

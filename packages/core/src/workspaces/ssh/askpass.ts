@@ -12,10 +12,9 @@ const SCRIPT = `#!/bin/sh
 printf '%s\\n%s\\n' "$1" '--VELMORA--' >> "$VELMORA_ASKPASS_LOG"
 case "$1" in
   *"continue connecting"*)
-    if [ "$VELMORA_ASKPASS_TRUST" = 1 ]; then
-      echo yes
-      exit 0
-    fi
+    case "$VELMORA_ASKPASS_TRUST $1" in
+      1*"$VELMORA_ASKPASS_FINGERPRINT"*) echo yes; exit 0 ;;
+    esac
     echo no
     exit 1
     ;;
@@ -46,7 +45,7 @@ export async function writeAskpass(folder: string): Promise<string | null> {
 export function askpassEnv(
   script: string,
   logPath: string,
-  { trust, password = "", passphrase = false }: SshAnswers,
+  { trust, fingerprint = "", password = "", passphrase = false }: SshAnswers,
 ): Record<string, string> {
   return {
     SSH_ASKPASS: script,
@@ -55,6 +54,7 @@ export function askpassEnv(
     DISPLAY: process.env.DISPLAY || ":0",
     VELMORA_ASKPASS_LOG: logPath,
     VELMORA_ASKPASS_TRUST: trust ? "1" : "0",
+    VELMORA_ASKPASS_FINGERPRINT: fingerprint,
     VELMORA_ASKPASS_PASSWORD: password,
     VELMORA_ASKPASS_PASSPHRASE: passphrase ? "1" : "0",
   };

@@ -3,7 +3,12 @@ import type { SshAnswers, SshProbe } from "@velmora/protocol/device-start";
 import type { SshAnswer, SshConnection, SshPrompt } from "@velmora/protocol/ssh";
 import { SshError } from "./ssh-error.ts";
 import { changedKeyMessage, failureMessage, isKeyRefused } from "./ssh-failures.ts";
-import { classifyPrompt, type HostKeyQuestion, isKeyPassphrase } from "./ssh-question.ts";
+import {
+  classifyPrompt,
+  type HostKeyQuestion,
+  isKeyPassphrase,
+  NO_FINGERPRINT,
+} from "./ssh-question.ts";
 
 const MAX_ROUNDS = 5;
 
@@ -28,6 +33,7 @@ export async function signIn(connection: SshConnection, deps: SignInDeps): Promi
   const { saved } = deps;
   const savedPassword = await saved?.get();
   let answers: SshAnswers = { trust: false, password: savedPassword };
+  let acceptedKey: string | undefined;
   let keeps = false;
 
   for (let round = 1; round <= MAX_ROUNDS; round++) {
@@ -39,13 +45,17 @@ export async function signIn(connection: SshConnection, deps: SignInDeps): Promi
     }
 
     const questions = prompts.map(classifyPrompt);
-    const hostKey = questions.find((question) => question.kind === "hostkey");
+    const hostKey = questions
+      .filter((question) => question.kind === "hostkey")
+      .find(({ fingerprint }) => fingerprint !== acceptedKey);
     if (!hostKey && isKeyRefused(stderr)) {
       throw new SshError(changedKeyMessage(connection, stderr));
     }
-    if (hostKey && !answers.trust) {
+    if (hostKey) {
       await askForTrust(connection, hostKey, deps);
-      answers = { ...answers, trust: true };
+      acceptedKey = hostKey.fingerprint;
+      const fingerprint = acceptedKey === NO_FINGERPRINT ? undefined : acceptedKey;
+      answers = { ...answers, trust: true, fingerprint };
       continue;
     }
 

@@ -1,17 +1,20 @@
 /** What ssh's standard error means, in sentences for people. */
 import type { SshConnection } from "@velmora/protocol/ssh";
 
-type Named = Pick<SshConnection, "name" | "host">;
+type Named = Pick<SshConnection, "name" | "host" | "port">;
 
 export const isKeyRefused = (stderr: string): boolean =>
   /REMOTE HOST IDENTIFICATION HAS CHANGED|Host key verification failed/.test(stderr);
 
-export function changedKeyMessage({ name, host }: Named, stderr: string): string {
+export function changedKeyMessage({ name, host, port }: Named, stderr: string): string {
   const key = /fingerprint for the \S+ key sent by the remote host is\s+(\S+?)\.?(?:\s|$)/.exec(
     stderr,
   )?.[1];
+  const address = host.replace(/^.*@/, "");
+  // As ssh notes hosts down.
+  const known = port === null || port === 22 ? address : `"[${address}]:${port}"`;
   const now = key ? ` (it is now ${key})` : "";
-  return `${name}'s host key changed since it was last trusted${now}. That can be a reinstalled server, or someone in between. If you know why, remove the old key with \`ssh-keygen -R ${host}\` and connect again.`;
+  return `${name}'s host key changed since it was last trusted${now}. That can be a reinstalled server, or someone in between. If you know why, remove the old key with \`ssh-keygen -R ${known}\` and connect again.`;
 }
 
 export function failureMessage({ name }: Named, stderr: string, code: number | null): string {

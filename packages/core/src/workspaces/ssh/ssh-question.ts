@@ -15,6 +15,9 @@ export interface PasswordQuestion {
   readonly canSave: boolean;
 }
 
+/** Stands for the fingerprint in a question that names none. */
+export const NO_FINGERPRINT = "unknown";
+
 export function classifyPrompt(text: string): SshQuestion {
   if (!/continue connecting/i.test(text)) {
     const canSave = /password|passphrase/i.test(text) && !/verification|one-time|code/i.test(text);
@@ -28,7 +31,7 @@ export function classifyPrompt(text: string): SshQuestion {
     fingerprint:
       found(/fingerprint is ((?:SHA256|MD5):\S+?)\.?\s/i) ??
       found(/((?:SHA256|MD5):[\w+/=:]+)/) ??
-      "unknown",
+      NO_FINGERPRINT,
   };
 }
 
