@@ -1,0 +1,170 @@
+import {
+  type Client,
+  type ConnectOptions,
+  type OAuthClientProvider,
+  SdkHttpError,
+  SSEClientTransport,
+  StreamableHTTPClientTransport,
+  type Transport,
+} from "@modelcontextprotocol/client";
+import { getDefaultEnvironment, StdioClientTransport } from "@modelcontextprotocol/client/stdio";
+import type { McpServerConfig } from "@velmora/protocol/mcp";
+import { LineSplitter } from "../line-splitter.ts";
+import { endedOnProbe } from "./line-transport.ts";
+import { programLine } from "./program-line.ts";
+import type { ResolvedConfig } from "./resolve-config.ts";
+
+/** The time for each answer of the first exchange. */
+const CONNECT_TIMEOUT_MS = 30_000;
+
+/** Another way to a server than from this process. */
+export type Way = { readonly transport: Transport } | { readonly fetch: typeof fetch };
+
+export interface Errand {
+  readonly name: string;
+  readonly config: McpServerConfig;
+  readonly resolved: ResolvedConfig;
+  readonly log: (line: string) => void;
+  /** Fires when nobody wants the connection any more. */
+  readonly signal: AbortSignal;
+}
+
+export interface DialerDeps {
+  /** Fills the references in a program's command line. */
+  readonly env: Readonly<Record<string, string | undefined>>;
+  readonly fetch: typeof fetch;
+  /** Asked before each connection. */
+  readonly reach?: ((errand: Errand) => Promise<Way | undefined>) | undefined;
+  /** @param negotiates whether the server may speak the newer protocol */
+  readonly newClient: (negotiates: boolean) => Client;
+}
+
+/** Connects to one server, and remembers how it wants to be spoken to. */
+export class ServerDialer {
+  readonly #deps: DialerDeps;
+  #speaksSse = false;
+  #isLegacy = false;
+
+  constructor(deps: DialerDeps) {
+    this.#deps = deps;
+  }
+
+  /** Whether it turned out to understand only the oldest way over HTTP. */
+  get speaksSse(): boolean {
+    return this.#speaksSse;
+  }
+
+  async connect(errand: Errand, signIn: OAuthClientProvider | undefined): Promise<Client> {
+    const way = await this.#deps.reach?.(errand);
+    if (way && "transport" in way) return this.#connectLent(way.transport, errand, signIn);
+    const client =
+      errand.config.type === "stdio"
+        ? await this.#negotiate(await this.#program(errand), errand.signal)
+        : await this.#connectHttp(way?.fetch ?? this.#deps.fetch, errand, signIn);
+    this.#isLegacy ||= client.getProtocolEra() === "legacy";
+    return client;
+  }
+
+  async #connectLent(
+    transport: Transport,
+    errand: Errand,
+    signIn: OAuthClientProvider | undefined,
+  ): Promise<Client> {
+    try {
+      return await this.#negotiate(transport, errand.signal);
+    } catch (error) {
+      if (this.#isLegacy || !endedOnProbe(error)) throw error;
+      errand.log(
+        "It ended on the MCP 2026-07-28 probe: starting it again with the 2025 handshake.",
+      );
+      this.#isLegacy = true;
+      return this.connect(errand, signIn);
+    }
+  }
+
+  async #program({ config, resolved, log }: Errand): Promise<Transport> {
+    const { env } = this.#deps;
+    const line = await programLine(config.command ?? "", config.args, (name) => env[name]);
+    const transport = new StdioClientTransport({
+      ...line,
+      env: { ...getDefaultEnvironment(), ...resolved.env },
+      stderr: "pipe",
+    });
+    const decoder = new TextDecoder();
+    const lines = new LineSplitter(log);
+    transport.stderr?.on("data", (bytes: Uint8Array) =>
+      lines.push(decoder.decode(bytes, { stream: true })),
+    );
+    transport.stderr?.on("end", () => lines.end());
+    return transport;
+  }
+
+  async #connectHttp(
+    send: typeof fetch,
+    { config, resolved, signal }: Errand,
+    authProvider: OAuthClientProvider | undefined,
+  ): Promise<Client> {
+    const url = new URL(resolved.url);
+    const options = { authProvider, fetch: withHeaders(send, url.origin, resolved.headers) };
+    const overSse = () =>
+      connectOver(this.#deps.newClient(false), new SSEClientTransport(url, options), signal);
+    if (config.type === "sse" || this.#speaksSse) return overSse();
+    try {
+      return await this.#negotiate(new StreamableHTTPClientTransport(url, options), signal);
+    } catch (error) {
+      if (!isUnknownWay(error)) throw error;
+      const client = await overSse().catch(() => {
+        throw error;
+      });
+      this.#speaksSse = true;
+      return client;
+    }
+  }
+
+  #negotiate(transport: Transport, signal: AbortSignal): Promise<Client> {
+    const prior = this.#isLegacy ? { prior: { kind: "legacy" } as const } : {};
+    return connectOver(this.#deps.newClient(true), transport, signal, prior);
+  }
+}
+
+async function connectOver(
+  client: Client,
+  transport: Transport,
+  signal: AbortSignal,
+  options: ConnectOptions = {},
+): Promise<Client> {
+  const giveUp = () => void transport.close().catch(() => {});
+  signal.throwIfAborted();
+  signal.addEventListener("abort", giveUp, { once: true });
+  try {
+    await client.connect(transport, { timeout: CONNECT_TIMEOUT_MS, ...options });
+    return client;
+  } catch (error) {
+    await client.close().catch(() => {});
+    throw error;
+  } finally {
+    signal.removeEventListener("abort", giveUp);
+  }
+}
+
+/** Refusals of a server that only knows the older way; 401 and 403 are about the person. */
+function isUnknownWay(error: unknown): boolean {
+  if (!(error instanceof SdkHttpError)) return false;
+  const { status } = error;
+  return status >= 400 && status < 500 && status !== 401 && status !== 403;
+}
+
+/** Sends the headers to the server alone: they may hold keys, and a sign-in also asks other servers. */
+function withHeaders(
+  send: typeof fetch,
+  origin: string,
+  given: Readonly<Record<string, string>>,
+): typeof fetch {
+  return (input, init) => {
+    const url = input instanceof Request ? input.url : input;
+    if (new URL(url).origin !== origin) return send(input, init);
+    const headers = new Headers(given);
+    for (const [name, value] of new Headers(init?.headers)) headers.set(name, value);
+    return send(input, { ...init, headers });
+  };
+}
