@@ -1,5 +1,6 @@
 import type { SshPrompt } from "@velmora/protocol/ssh";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { trialSshHost } from "../../workspaces/ssh/trial-ssh-host.ts";
 import { trialBackend } from "./trial-backend.ts";
 
 const prompt = (id: string): SshPrompt => ({
@@ -41,15 +42,58 @@ test("the first answer to a connection's question counts, and only its person ca
   expect(closed.at(-1)).toEqual({ id: "q2" });
 });
 
-test("saved connections tell whether their password is kept, and never the password", async () => {
+const build = { name: "Build server", host: "build" };
+
+test("a host is saved once, and its connection keeps its id and its password until it is removed", async () => {
   const { services, person } = await trialBackend();
   const owner = await person("ada");
   const { id: userId } = await owner.call("account.get", {});
-  const connection = { id: "c1", name: "Build server", host: "build" };
-  services.prefs.set(userId, ["ssh", "connections"], [connection, { ...connection, id: "c2" }]);
-  const secret = { id: `ssh-user-${userId}-c1`, label: "SSH password", value: "open sesame" };
-  await services.secrets.set({ ...secret, kind: "token" });
+  const first = await owner.call("ssh.save", { ...build, id: "unknown" });
+  const { id } = first;
+  expect(id).not.toBe("unknown");
+  await owner.call("ssh.save", { name: "Lab", host: "lab" });
+  await services.secrets.set({
+    id: `ssh-user-${userId}-${id}`,
+    label: "SSH password",
+    kind: "token",
+    value: "open sesame",
+  });
+  await expect(owner.call("ssh.save", { name: "Again", host: "BUILD" })).rejects.toThrow(
+    "BUILD is already one of your connections.",
+  );
+  const changed = owner.hear("prefs.changed");
+  const edited = await owner.call("ssh.save", { ...build, id, port: 2222 });
+  expect(edited).toEqual({ ...first, port: 2222, passwordSaved: true });
+  expect(changed.map(({ ssh }) => ssh.connections.map(({ host }) => host))).toEqual([
+    ["lab", "build"],
+  ]);
+
   const listed = await owner.call("ssh.list", {});
-  expect(listed.map(({ passwordSaved }) => passwordSaved)).toEqual([true, false]);
+  expect(listed.map(({ passwordSaved }) => passwordSaved)).toEqual([false, true]);
   expect(JSON.stringify(listed)).not.toContain("sesame");
+  await owner.call("ssh.remove", { id });
+  expect(await owner.call("ssh.list", {})).toHaveLength(1);
+  expect(services.secrets.has(`ssh-user-${userId}-${id}`)).toBe(false);
+});
+
+test("a connection is tried with the password that the person gives in any window", async () => {
+  const host = trialSshHost({ password: "open sesame" });
+  const { signUp, window } = await trialBackend({ env: { VELMORA_SSH: host.ssh } });
+  const token = await signUp("ada");
+  const [trying, asked] = [window(token), window(token)];
+  const prompts = asked.hear("ssh.prompt");
+  const tested = trying.call("ssh.test", build);
+  const { id } = await vi.waitUntil(() => prompts[0], 10_000);
+  await asked.call("ssh.answer", { id, password: "open sesame" });
+  expect(await tested).toMatchObject({ ok: true });
+  await expect(trying.call("workspaces.addSsh", { host: "-oPort=1", path: "/" })).rejects.toThrow();
+});
+
+test("on a server, hosts are those of the computer that the person sits at", async () => {
+  const { person } = await trialBackend({ surface: "web" });
+  const ada = await person("ada");
+  const refusal = "SSH connections are managed in the desktop app.";
+  await expect(ada.call("ssh.save", build)).rejects.toThrow(refusal);
+  await expect(ada.call("ssh.test", build)).rejects.toThrow(refusal);
+  expect(await ada.call("workspaces.sshHosts", {})).toEqual([]);
 });

@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { ScriptedGitHub } from "../../cloud/scripted-github.ts";
+import { trialBackend } from "./trial-backend.ts";
+
+test("people reach their own GitHub account, and only codespaces that are there", async () => {
+  const service = new ScriptedGitHub();
+  service.codespaces.push({ name: "my-space" });
+  const { signUp, window, person } = await trialBackend({ fetch: service.fetch });
+  const ada = window(await signUp("ada"));
+  const bob = await person("bob");
+  await expect(ada.call("codespaces.list", {})).rejects.toThrow("Connect GitHub first.");
+  await expect(ada.call("github.deviceStart", {})).rejects.toThrow("needs an OAuth app");
+  await ada.call("github.connectToken", { token: "ghp_ada-token" });
+  expect(await ada.call("github.status", {})).toEqual({ connected: true, login: "ada" });
+  expect(await bob.call("github.status", {})).toEqual({ connected: false });
+
+  await ada.call("codespaces.stop", { name: "my-space" });
+  await ada.call("codespaces.delete", { name: "my-space" });
+  expect(await ada.call("codespaces.list", {})).toEqual([]);
+  await expect(ada.call("workspaces.addCodespace", { name: "my-space" })).rejects.toMatchObject({
+    data: { code: "github_failed" },
+    message: "That codespace no longer exists.",
+  });
+  await ada.call("github.disconnect", {});
+  expect(await ada.call("github.status", {})).toEqual({ connected: false });
+});
