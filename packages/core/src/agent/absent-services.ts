@@ -37,6 +37,7 @@ export const absentServices: Pick<
     listModels: async () => [],
     firstAvailable: async () => undefined,
     avoidSwap: (ref) => ref,
+    agentTurn: async () => () => {},
   },
   limits: {
     admit: async () => ({ release: () => {} }),

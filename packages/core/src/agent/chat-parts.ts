@@ -11,7 +11,6 @@ import { inSandbox } from "./context/in-sandbox.ts";
 import { ModelHistory } from "./context/model-history.ts";
 import { RequestPreparation } from "./context/prepare-request.ts";
 import { RequestFrames } from "./context/request-frame.ts";
-import { ToolSets } from "./context/tool-sets.ts";
 import { toolNotes } from "./hooks/after-tool.ts";
 import { Messages } from "./messages/messages.ts";
 import { Outbox } from "./messages/outbox.ts";
@@ -23,6 +22,7 @@ import { InteractionBroker } from "./people/interactions.ts";
 import { toolPermissions } from "./permissions/tool-permissions.ts";
 import type { ChatServiceDeps, ToolsPort } from "./ports.ts";
 import { BackgroundTasks } from "./runs/background-tasks.ts";
+import { Delegation } from "./runs/delegation.ts";
 import { NO_GOAL_CHECKS, setGoal } from "./runs/goals.ts";
 import { Loops } from "./runs/loops.ts";
 import { NextTurns } from "./runs/next-turns.ts";
@@ -142,10 +142,17 @@ export function chatParts(deps: ChatServiceDeps) {
     shellFolder: async () => undefined,
   });
   const notes = toolNotes({ ...deps.toolServices, ...common, coopTurns, usage });
+  const agentDeps = {
+    ...{ ...common, ...owners, models: deps.models, sessionModels: models },
+    ...{ tasks, messages, stopping, nextTurns, moves, interactions },
+  };
+  const delegation = new Delegation(agentDeps);
   const tools: ToolsPort =
     deps.tools ??
     sessionTools({
-      toolsFor: new ToolSets(common).toolsFor,
+      ...agentDeps,
+      inSandbox: isInSandbox,
+      delegate: delegation.delegate,
       authorize: permissions.authorize,
     });
   const { effortOptions, defaultModel } = models;
@@ -227,6 +234,7 @@ export function chatParts(deps: ChatServiceDeps) {
     messages,
     waiting,
     nextTurns,
+    delegation,
     compaction,
     answering: new Answering({ repo, interactions, coopTurns }),
     previews: permissions.previews,

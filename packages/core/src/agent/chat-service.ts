@@ -15,6 +15,7 @@ import type { Answering } from "./people/answering.ts";
 import type { InteractionBroker } from "./people/interactions.ts";
 import type { BrowserChange, ChatServiceDeps } from "./ports.ts";
 import type { BackgroundTasks } from "./runs/background-tasks.ts";
+import type { Delegation } from "./runs/delegation.ts";
 import type { Loops } from "./runs/loops.ts";
 import type { Stopping } from "./runs/stopping.ts";
 
@@ -177,6 +178,9 @@ export class ChatService {
       .browserChanged(sessionId, change)
       .catch((error) => this.#deps.warn("the browser couldn't follow a session's change", error));
   }
+
+  /** Lets an agent work for one participant beside a shared session; answers its session's id. */
+  startTrack: Delegation["startTrack"] = (...args) => this.#parts.delegation.startTrack(...args);
 
   /** Whether the agent of a co-op track is still at work. */
   trackWorking(parentId: string, trackId: string): boolean {

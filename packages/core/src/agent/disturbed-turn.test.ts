@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { createAnthropicAdapter } from "../providers/anthropic/anthropic-adapter.ts";
 import { provider, trialDeps } from "../providers/trial-provider.ts";
 import { trialServer } from "../providers/trial-server.ts";
+import { absentServices } from "./absent-services.ts";
 import { madeModel } from "./chat/made-model.ts";
 import { trialChat } from "./trial-chat.ts";
 import { echoTool } from "./turn/scripted-turn.ts";
@@ -24,10 +25,9 @@ test("a tool, a break in mid-sentence and a full window leave exactly the right 
   const chat = await trialChat(() => [], {
     agentTools: [echoTool],
     models: {
+      ...absentServices.models,
       resolve: async () => ({ adapter, info }),
-      listModels: async () => [info],
       firstAvailable: async () => info.ref,
-      avoidSwap: (ref) => ref,
     },
   });
   for (const question of ["Tell me about soil", "And beans?"]) {

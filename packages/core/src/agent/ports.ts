@@ -41,7 +41,7 @@ export interface ChatServiceDeps {
   readonly artifacts: ArtifactRepo;
   readonly projects: Pick<ProjectRepo, "get">;
   readonly files: Pick<FileRepo, "forProject" | "text">;
-  readonly checkpoints: Pick<Checkpoints, "list">;
+  readonly checkpoints: Pick<Checkpoints, "capture" | "list" | "root">;
 
   readonly settings: () => SettingsSchema;
   readonly promptOverrides: () => TemplateOverrides;
@@ -85,6 +85,14 @@ export interface ModelSource {
   firstAvailable(): Promise<string | undefined>;
   /** The ref to use for side work, so that a server needn't unload the current model for it. */
   avoidSwap(ref: string, current: string): string;
+  /** Waits until a sub-agent may start on the model's server; answers how to end its turn. */
+  agentTurn(
+    ref: string,
+    signal: AbortSignal,
+    /** Told how many are ahead, and null once it starts. */
+    onWait: (ahead: number | null) => void,
+    userId: string | null,
+  ): Promise<() => void>;
 }
 
 export interface UsageLimitsPort {
@@ -172,14 +180,6 @@ export interface SessionHooks {
   onStop(again: boolean, signal: AbortSignal): Promise<string | null>;
 }
 
-/** What people's commands say of a call that is about to run. */
-export interface PreToolVerdict {
-  /** Why the call may not run. */
-  readonly block?: string;
-  /** `allow` skips the person's question, `ask` always brings it. */
-  readonly permission?: "allow" | "ask";
-  /** The input that the tool has to run with instead. */
-  readonly input?: Readonly<Record<string, unknown>>;
 export interface HookedTurn {
   /** The session has had no turn yet. */
   readonly first: boolean;
@@ -195,6 +195,14 @@ export interface TurnStartVerdict {
   readonly context?: string;
 }
 
+/** What people's commands say of a call that is about to run. */
+export interface PreToolVerdict {
+  /** Why the call may not run. */
+  readonly block?: string;
+  /** `allow` skips the person's question, `ask` always brings it. */
+  readonly permission?: "allow" | "ask";
+  /** The input that the tool has to run with instead. */
+  readonly input?: Readonly<Record<string, unknown>>;
 }
 
 export interface HooksPort {

@@ -6,6 +6,7 @@ import type { RunEvent } from "@velmora/protocol/domain";
 import type { TextPart } from "@velmora/protocol/messages";
 import { SettingsSchema } from "@velmora/protocol/settings";
 import { ArtifactRepo } from "../artifacts/artifact-repo.ts";
+import { Checkpoints } from "../checkpoints/checkpoints.ts";
 import { FileRepo } from "../files/file-repo.ts";
 import { ProjectRepo } from "../projects/project-repo.ts";
 import type { ChatRequest, StreamEvent } from "../providers/model-adapter.ts";
@@ -53,7 +54,7 @@ export async function scriptedChat(answer: Answer, options: ScriptedChatOptions 
     artifacts: new ArtifactRepo(database),
     projects: new ProjectRepo(database),
     files: new FileRepo(database, blobs),
-    checkpoints: { list: async () => [] },
+    checkpoints: new Checkpoints({ database, blobs, repo }),
     settings: () => settings,
     promptOverrides: () => new Map(),
     models: {
@@ -61,6 +62,7 @@ export async function scriptedChat(answer: Answer, options: ScriptedChatOptions 
       listModels: async () => [model.info],
       firstAvailable: async () => model.info.ref,
       avoidSwap: (ref) => ref,
+      agentTurn: async () => () => {},
     },
     ...(!more.toolServices && { tools: scriptedTools(agentTools) }),
     sessionEvent: (sessionId, seq, event) => events.push({ sessionId, seq, event }),

@@ -137,7 +137,7 @@ export interface MediaTool {
 
 /** Looks for pages on the web. */
 export interface SearchService {
-  /** Fails with a sentence for the model. */
+  /** Fails with a sentence for the model, or with a `SearchUnavailable`. */
   search(input: SearchInput, signal: AbortSignal): Promise<SearchAnswer>;
 }
 
@@ -162,6 +162,8 @@ export interface SearchAnswer {
 export interface SearchResult {
   readonly title: string;
   readonly url: string;
+  /** The link leads to a news service's own page, which can't be read. */
+  readonly redirect?: true;
   readonly snippet: string;
   readonly source?: string;
   /** In ISO 8601, as UTC. */

@@ -14,6 +14,8 @@ export const BUILTIN_TOOLS = [
   "Decide",
 ] as const satisfies readonly string[];
 
+export type BuiltinTool = (typeof BUILTIN_TOOLS)[number];
+
 const positions = new Map<string, number>(BUILTIN_TOOLS.map((name, index) => [name, index]));
 const positionOf = (name: string) => positions.get(name) ?? BUILTIN_TOOLS.length;
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { ModelHiddenError } from "../../providers/model-unavailable.ts";
+import { absentServices } from "../absent-services.ts";
 import type { ModelSource } from "../ports.ts";
 import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
@@ -7,13 +8,13 @@ import { madeModel } from "./made-model.ts";
 
 /** Two models, of which an admin has hidden the first. */
 const models: ModelSource = {
+  ...absentServices.models,
   resolve: async (ref) => {
     if (ref === "a/old") throw new ModelHiddenError(ref);
     return madeModel(() => says("Hello"), { ref, displayName: "New" });
   },
   listModels: async () => [madeModel(() => [], { ref: "b/new" }).info],
   firstAvailable: async () => "b/new",
-  avoidSwap: (ref) => ref,
 };
 
 test("a session whose model was hidden goes on with another, and its model is told once", async () => {

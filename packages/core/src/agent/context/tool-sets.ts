@@ -1,12 +1,26 @@
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
-import type { ToolServices } from "../tool-services.ts";
+import { BUILTIN_TOOLS } from "../../tools/builtin-tools.ts";
+import { createAgentTool, type Delegate } from "../../tools/session/sub-agent-tool.ts";
+import type { Workspace } from "../../workspaces/workspace.ts";
+import { isMergedChat } from "../chat/session-kinds.ts";
+import type { ChatServiceDeps } from "../ports.ts";
+import type { SubAgents } from "../runs/sub-agents.ts";
+import type { FolderTools } from "../tools/folder-tools.ts";
+import { isOffered, type SessionFacts, type SessionKind } from "../tools/offers.ts";
+import type { OwnTools } from "../tools/own-tools.ts";
+import { type SessionFactsDeps, sessionFacts } from "../tools/session-facts.ts";
 
-export interface ToolSetsDeps {
-  readonly toolServices: ToolServices;
+export interface ToolSetsDeps extends SessionFactsDeps, Pick<ChatServiceDeps, "extensions"> {
+  readonly ownTools: OwnTools;
+  readonly folderTools: Pick<FolderTools, "in" | "inTemporaryChat" | "onFirstUse">;
+  readonly delegate: Delegate;
+  readonly subAgents: Pick<SubAgents, "definedAgent">;
+  /** Whether a chat works in the folder that was made for it, or in none yet. */
+  readonly inSandbox: (session: SessionRow) => Promise<boolean>;
 }
 
-/** Decides which tools a session's model is offered. */
+/** Gathers the tools that a session's model is offered; `offers.ts` says which those are. */
 export class ToolSets {
   readonly #deps: ToolSetsDeps;
 
@@ -14,6 +28,59 @@ export class ToolSets {
     this.#deps = deps;
   }
 
-  readonly toolsFor = (session: SessionRow): Promise<AgentTool[]> =>
-    this.#deps.toolServices.mcpTools(session);
+  readonly toolsFor = async (session: SessionRow): Promise<AgentTool[]> => {
+    const { extensions, toolServices, subAgents, ownTools, delegate } = this.#deps;
+    const catalog = await extensions(session);
+    const folder = await toolServices.workspace(session);
+    const facts = await sessionFacts(this.#deps, session, folder, catalog);
+    const isChild = facts.kind === "child";
+    const [folderTools, memoryTools, connectorTools, agent] = await Promise.all([
+      this.#folderTools(session, folder, facts.kind),
+      isChild || facts.shared ? [] : toolServices.memoryTools(session),
+      this.#connectorTools(session, facts),
+      subAgents.definedAgent(session),
+    ]);
+    const known = [
+      ...folderTools,
+      ...(isChild ? ownTools.child : ownTools.main),
+      createAgentTool(delegate, catalog.agents),
+      ...memoryTools,
+    ];
+    const offered = new Set<string>(BUILTIN_TOOLS.filter((name) => isOffered(name, facts)));
+    const tools = [...known.filter(({ name }) => offered.has(name)), ...connectorTools];
+    if (!agent) return tools;
+    const { tools: allowed, disallowedTools } = agent;
+    return tools.filter(
+      ({ name }) => (allowed?.includes(name) ?? true) && !disallowedTools.includes(name),
+    );
+  };
+
+  async #folderTools(
+    session: SessionRow,
+    folder: Workspace | null,
+    kind: SessionKind,
+  ): Promise<readonly AgentTool[]> {
+    const { folderTools, inSandbox } = this.#deps;
+    if (kind === "plain") {
+      return (await inSandbox(session)) ? folderTools.inTemporaryChat(session) : [];
+    }
+    if (folder) return folderTools.in(folder, session);
+    return isMergedChat(session) && !session.workspaceId ? folderTools.onFirstUse(session) : [];
+  }
+
+  /** In a shared session, the connectors of whoever acts. */
+  async #connectorTools(session: SessionRow, { shared }: SessionFacts): Promise<AgentTool[]> {
+    const { toolServices, coopTurns } = this.#deps;
+    const acting = shared ? coopTurns.actingIn(session)?.participant : null;
+    if (!acting || acting.role === "host") {
+      return toolServices.mcpTools(session, { owner: session.userId });
+    }
+    const isPeer = acting.kind === "peer";
+    const bringsOwn = acting.kind === "account" && acting.models === "own";
+    const [connected, lent] = await Promise.all([
+      toolServices.mcpTools(session, { owner: bringsOwn ? acting.userId : null, peer: isPeer }),
+      isPeer ? toolServices.lentTools(acting).catch(() => []) : [],
+    ]);
+    return [...connected, ...lent];
+  }
 }

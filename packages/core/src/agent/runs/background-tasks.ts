@@ -16,6 +16,9 @@ export interface BackgroundTasksDeps {
 
 export type TaskEnd = Exclude<BackgroundTask["status"], "running">;
 
+/** The task of a sub-agent, which models also know as its address. */
+export const agentTaskId = (childSessionId: string): string => `agent:${childSessionId}`;
+
 export interface CommandOutput {
   readonly output: string;
   /** Where the next read goes on. */
@@ -88,7 +91,7 @@ export class BackgroundTasks {
     },
   ): string {
     const { childSessionId, description, background = false } = agent;
-    const id = `agent:${childSessionId}`;
+    const id = agentTaskId(childSessionId);
     const task = this.#newTask(id, "agent", description, { sessionId: childSessionId, background });
     this.#add(sessionId, { task, stop: () => this.#deps.stopAgent(childSessionId) });
     return id;

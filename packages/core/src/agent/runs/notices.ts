@@ -78,9 +78,8 @@ export class Notices implements SessionMemory {
 
   /** Whether something waits for which the session may start a turn by itself. */
   wantsTurn(sessionId: string): boolean {
-    const wakes = this.#wakes.get(sessionId) ?? 0;
     const waiting = this.#waiting.get(sessionId) ?? [];
-    return wakes < MAX_WAKES && waiting.some(({ wake }) => wake);
+    return !this.isTired(sessionId) && waiting.some(({ wake }) => wake);
   }
 
   countWake(sessionId: string): void {
@@ -94,6 +93,23 @@ export class Notices implements SessionMemory {
 
   chain(sessionId: string): number {
     return this.#chains.get(sessionId) ?? 0;
+  }
+
+  /** A sub-agent's turn counts as part of the turn that started it. */
+  continueChain(sessionId: string, chain: number): void {
+    this.#chains.set(sessionId, chain);
+  }
+
+  /** Whether the session has started so many turns by itself that the person has to come first. */
+  isTired(sessionId: string): boolean {
+    return (this.#wakes.get(sessionId) ?? 0) >= MAX_WAKES;
+  }
+
+  /** What other agents sent to the session, and its model hasn't been told yet. */
+  unreadMessages(sessionId: string): string[] {
+    return (this.#waiting.get(sessionId) ?? []).flatMap(({ part: { notice } }) =>
+      notice?.kind === "message" ? notice.text : [],
+    );
   }
 
   sessionsWaiting(): string[] {

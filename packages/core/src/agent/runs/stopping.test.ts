@@ -119,10 +119,10 @@ test("after a Stop nothing that waited starts by itself", async () => {
 test("a track's agent is stopped alone, and has ended when that is said", async () => {
   const { chat, parts, sessionId } = await trialChat(endless);
   const works = (childId: string) => {
-    const stop = new AbortController();
+    const stop = parts.subAgents.begin(childId);
     const ended = Promise.withResolvers<void>();
     stop.signal.addEventListener("abort", () => setImmediate(ended.resolve));
-    parts.subAgents.worksInBackground(sessionId, childId, { stop, done: ended.promise });
+    parts.subAgents.worksInBackground(sessionId, childId, ended.promise);
   };
   works("track");
   works("other");

@@ -1,3 +1,4 @@
+import { ULTRACODE_MAX_SUBAGENTS } from "@velmora/protocol/effort";
 import type { PromptTier } from "@velmora/protocol/models";
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import { firstUsableModel } from "../../providers/usable-model.ts";
@@ -17,10 +18,18 @@ export interface SubagentBudget {
   subagents: number;
 }
 
-interface BackgroundAgent {
-  /** Settles once the parent has been told of its end. */
-  readonly done: Promise<void>;
-  readonly stop: AbortController;
+/** The most sub-agents that may work for one session in the background. */
+const MAX_BACKGROUND = 8;
+
+const BUDGET_SPENT = `This request has used its sub-agent budget: it has started ${ULTRACODE_MAX_SUBAGENTS} sub-agents, the most one request may start, so no more will start. Finish the work with what you have.`;
+
+export const BACKGROUND_BUSY = `This conversation already has ${MAX_BACKGROUND} sub-agents working in the background, the most it may have at once, so this one didn't start. Wait for the running ones: each one's result arrives as a note when it ends. Then start it again, or do the work yourself.`;
+
+/** What a sub-agent uses up of its parent's. Each part is given back once at most. */
+export interface AgentPlace {
+  /** It never came to work, so it doesn't count for the request. */
+  readonly returnBudget: () => void;
+  readonly leaveBackground: () => void;
 }
 
 export interface SubAgentsDeps {
@@ -36,8 +45,12 @@ export class SubAgents implements SessionMemory {
   readonly #budgets = new Map<string, SubagentBudget>();
   /** Of the latest Ultracode turn: turns that its sub-agents' ends start go on with it. */
   readonly #lastBudgets = new Map<string, SubagentBudget>();
-  /** By parent session, then by the sub-agent's own. */
-  readonly #background = new Map<string, Map<string, BackgroundAgent>>();
+  /** By parent session: places are taken before there is a session for the sub-agent. */
+  readonly #places = new Map<string, number>();
+  /** The ends of those in the background, by parent session, then by the sub-agent's own. */
+  readonly #background = new Map<string, Map<string, Promise<void>>>();
+  /** Stops each sub-agent that works. */
+  readonly #stops = new Map<string, AbortController>();
 
   constructor(deps: SubAgentsDeps) {
     this.#deps = deps;
@@ -54,16 +67,55 @@ export class SubAgents implements SessionMemory {
     return this.#budgets.get(sessionId);
   }
 
-  /** Keeps a sub-agent that works in the background in reach of its parent's Stop. */
-  worksInBackground(parentId: string, childId: string, agent: BackgroundAgent): void {
-    const agents = this.#background.get(parentId) ?? new Map<string, BackgroundAgent>();
-    this.#background.set(parentId, agents.set(childId, agent));
-    const forget = () => {
+  /**
+   * Takes the places of a sub-agent that is about to start, or answers why none may. At once, since
+   * the calls of one reply run side by side.
+   */
+  takePlace(parentId: string, inBackground: boolean): AgentPlace | string {
+    const budget = this.#budgets.get(parentId);
+    if (budget && budget.subagents >= ULTRACODE_MAX_SUBAGENTS) return BUDGET_SPENT;
+    if (!budget && inBackground && this.#isFull(parentId)) return BACKGROUND_BUSY;
+    if (budget) budget.subagents++;
+    return {
+      returnBudget: once(() => {
+        if (budget) budget.subagents--;
+      }),
+      leaveBackground: inBackground ? this.#takeBackgroundPlace(parentId) : () => {},
+    };
+  }
+
+  /** The same for a co-op track, which belongs to no request. */
+  takeTrackPlace(parentId: string): AgentPlace | string {
+    if (this.#isFull(parentId)) return BACKGROUND_BUSY;
+    return { returnBudget: () => {}, leaveBackground: this.#takeBackgroundPlace(parentId) };
+  }
+
+  /** The sub-agent begins its work; answers what stops it. */
+  begin(childId: string): AbortController {
+    const stop = new AbortController();
+    this.#stops.set(childId, stop);
+    return stop;
+  }
+
+  ended(childId: string): void {
+    this.#stops.delete(childId);
+  }
+
+  isWorking(childId: string): boolean {
+    return this.#stops.has(childId);
+  }
+
+  /**
+   * Keeps a sub-agent that works in the background in reach of its parent's Stop.
+   * @param done settles once the parent has been told of its end; never fails
+   */
+  worksInBackground(parentId: string, childId: string, done: Promise<void>): void {
+    const agents = this.#background.get(parentId) ?? new Map<string, Promise<void>>();
+    this.#background.set(parentId, agents.set(childId, done));
+    done.then(() => {
       agents.delete(childId);
       if (agents.size === 0) this.#background.delete(parentId);
-    };
-    // Whoever started the agent hears of its failure; here it would end the process.
-    agent.done.then(forget, forget);
+    });
   }
 
   isInBackground(parentId: string, childId: string): boolean {
@@ -72,16 +124,16 @@ export class SubAgents implements SessionMemory {
 
   /** Stops all that works for a session in the background, or one child; settles when it has ended. */
   async stopBackground(parentId: string, childId?: string): Promise<void> {
-    const agents = [...(this.#background.get(parentId) ?? [])].flatMap(([id, agent]) =>
-      childId === undefined || childId === id ? agent : [],
+    const agents = [...(this.#background.get(parentId) ?? [])].filter(
+      ([id]) => childId === undefined || childId === id,
     );
-    for (const { stop } of agents) stop.abort();
-    await Promise.allSettled(agents.map(({ done }) => done));
+    for (const [id] of agents) this.stopAgent(id);
+    await Promise.all(agents.map(([, done]) => done));
   }
 
   /** Stops one sub-agent, whoever its parent is. */
   stopAgent(childId: string): void {
-    for (const agents of this.#background.values()) agents.get(childId)?.stop.abort();
+    this.#stops.get(childId)?.abort();
   }
 
   parents(): string[] {
@@ -95,8 +147,13 @@ export class SubAgents implements SessionMemory {
   ): Promise<ResolvedModel | null> => {
     const small = this.#deps.settings().models.defaults.small;
     if (!small) return null;
-    return firstUsableModel(this.#deps.models, [this.#helperModel(small, current), small], userId);
+    return firstUsableModel(this.#deps.models, [this.besideModel(small, current), small], userId);
   };
+
+  /** The wanted model, unless a server would have to unload the current one for it. */
+  besideModel(wanted: string, current: string | null): string {
+    return current ? this.#deps.models.avoidSwap(wanted, current) : wanted;
+  }
 
   /** The defined agent that a sub-agent's session runs. */
   async definedAgent(session: SessionRow) {
@@ -118,7 +175,24 @@ export class SubAgents implements SessionMemory {
     this.#lastBudgets.delete(sessionId);
   }
 
-  #helperModel(wanted: string, current: string | null): string {
-    return current ? this.#deps.models.avoidSwap(wanted, current) : wanted;
+  #isFull(parentId: string): boolean {
+    return (this.#places.get(parentId) ?? 0) >= MAX_BACKGROUND;
   }
+
+  #takeBackgroundPlace(parentId: string): () => void {
+    this.#places.set(parentId, (this.#places.get(parentId) ?? 0) + 1);
+    return once(() => {
+      const left = (this.#places.get(parentId) ?? 0) - 1;
+      if (left > 0) this.#places.set(parentId, left);
+      else this.#places.delete(parentId);
+    });
+  }
+}
+
+function once(change: () => void): () => void {
+  let isDone = false;
+  return () => {
+    if (!isDone) change();
+    isDone = true;
+  };
 }
