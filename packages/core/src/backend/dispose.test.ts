@@ -5,7 +5,7 @@ import { trialServices } from "./trial-services.ts";
 test("what fails to end doesn't keep the rest from ending", async () => {
   const { services, errors, end } = await trialServices();
   onTestFinished(end);
-  services.terminals.close = () => Promise.reject(new Error("stuck"));
+  services.terminals.closeAll = () => Promise.reject(new Error("stuck"));
   await dispose(services);
   expect(errors).toEqual(["ending a part of the backend failed: Error: stuck"]);
   expect(() => services.database.get("SELECT 1")).toThrow("not open");

@@ -6,7 +6,6 @@ import { assistants } from "./areas/assistants.ts";
 import { personalConnectorDependencies } from "./areas/connector-dependencies.ts";
 import { connectors } from "./areas/connectors.ts";
 import { devices } from "./areas/devices.ts";
-import { folderContent } from "./areas/folder-content.ts";
 import { media } from "./areas/media.ts";
 import { memoryDependencies } from "./areas/memory-dependencies.ts";
 import { autoUpdateDependencies } from "./areas/update-dependencies.ts";
@@ -27,7 +26,7 @@ async function start() {
     [admin, person, other, stranger].map(({ events }) =>
       events.splice(0).map(({ name, payload }) => [name, payload]),
     );
-  return { services, person, userId, heard };
+  return { services, userId, heard };
 }
 
 /** Tells whoever listens at once. */
@@ -39,26 +38,16 @@ const tells =
   };
 
 test("what one person or window has to know reaches nobody else", async () => {
-  const { services, person, userId, heard } = await start();
+  const { services, userId, heard } = await start();
   const forgotten: unknown[] = [];
   devices.wire?.({
     ...services,
     deviceHomes: { forget: (...home) => forgotten.push(home) },
     deviceLinks: Object.assign(services.deviceLinks, { onHomeChanged: tells(userId, "laptop") }),
   });
-  folderContent.wire?.({
-    ...services,
-    terminals: {
-      ...services.terminals,
-      onData: tells(person.connection, "t1", "$ "),
-      onExit: tells(person.connection, "t1", null),
-    },
-  });
   expect(forgotten).toEqual([[userId, "laptop"]]);
   const home = ["extensions.changed", {}];
-  const data = ["terminals.data", { terminalId: "t1", data: "$ " }];
-  const exit = ["terminals.exit", { terminalId: "t1", code: null }];
-  expect(heard()).toEqual([[], [home, data, exit], [home], []]);
+  expect(heard()).toEqual([[], [home], [home], []]);
 });
 
 test("admins hear more of what models are used for dictation and decisions", async () => {
@@ -114,12 +103,14 @@ test("people see of a shared connector what they may use, and then their own", a
   const own: McpServerStatus = { name: "mine", type: "http", state: "ready", tools: [] };
   connectors.wire?.({
     ...services,
-    connectors: { ...services.connectors, current: () => [shared], onStatus: tells() },
-    personalConnectors: {
-      ...services.personalConnectors,
-      current: (id) => (id === userId ? [own] : []),
+    connectors: Object.assign(services.connectors, {
+      current: () => [shared],
+      onStatus: tells(),
+    }),
+    personalConnectors: Object.assign(services.personalConnectors, {
+      current: (id: string) => (id === userId ? [own] : []),
       onStatus: tells(userId),
-    },
+    }),
   });
   const { error: _, ...offered } = { ...shared, tools: [tool("read", true)] };
   const seen = ["mcp.changed", [offered, own]];

@@ -1,5 +1,3 @@
-import { isRecord, RpcError } from "@velmora/protocol/rpc/jsonrpc";
-import { RunnerErrorCode } from "@velmora/protocol/runner";
 import { DAY_MS } from "../durations.ts";
 import { flavorOfSep, pathOps } from "../fs/path-ops.ts";
 import type { SessionRepo } from "../sessions/session-repo.ts";
@@ -7,6 +5,7 @@ import type { BlobStore } from "../store/blob-store.ts";
 import type { Database } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
 import type { RunnerClient } from "../workspaces/runner-client.ts";
+import { unlessMissing } from "../workspaces/unless-missing.ts";
 
 /** An open folder, which may be on another machine. */
 export interface CheckpointFolder {
@@ -216,22 +215,3 @@ function oldestOfEach(changes: readonly Checkpoint[]): Checkpoint[] {
   }
   return [...oldest.values()];
 }
-
-/**
- * Undefined when the runner says that there is no such file. Any other failure, such as a lost
- * connection, tells nothing about the file.
- */
-async function unlessMissing<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {
-  try {
-    return await answer;
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
-  }
-}
-
-const isMissing = (error: unknown) =>
-  error instanceof RpcError &&
-  error.code === RunnerErrorCode.IO &&
-  isRecord(error.data) &&
-  (error.data.code === "ENOENT" || error.data.code === "ENOTDIR");

@@ -24,4 +24,6 @@ export interface SocketSender {
   readonly token: string | undefined;
   /** Of the page that opened the socket. */
   readonly origin: string;
+  /** How much still waits to be sent to it. */
+  readonly unsentBytes: () => number;
 }

@@ -32,7 +32,10 @@ export class ShareSockets {
     this.#server.handleUpgrade(request, socket, head, (webSocket) => {
       webSocket.on("error", () => webSocket.terminate());
       endWhenSilent(webSocket);
-      const end = this.#listener.connect(socketTransport(webSocket), sender);
+      const end = this.#listener.connect(socketTransport(webSocket), {
+        ...sender,
+        unsentBytes: () => webSocket.bufferedAmount,
+      });
       webSocket.on("close", end);
     });
   }
@@ -44,7 +47,7 @@ export class ShareSockets {
 }
 
 /** Null for whoever may not connect. */
-function senderOf(request: IncomingMessage): SocketSender | null {
+function senderOf(request: IncomingMessage): Omit<SocketSender, "unsentBytes"> | null {
   const { host } = request.headers;
   const isWelcome = localHostName(host) && isSameOrigin(request) && pathOf(request) === "/api/ws";
   if (!isWelcome) return null;

@@ -1,23 +1,33 @@
+import type { HooksConfig } from "@velmora/protocol/settings";
 import type { WorkspaceDiff } from "@velmora/protocol/workspace-view";
 import type { FoldersPort } from "../../agent/ports.ts";
 import type { FirstVersion } from "../../checkpoints/checkpoints.ts";
 import type { PermissionRules } from "../../permissions/permission-decision.ts";
-import type { GlobalInstructions, InstructionReader } from "../../prompts/instruction-files.ts";
+import { repositorySnapshot } from "../../workspaces/git/repository-snapshot.ts";
+import { type CodeContextOptions, codeContext } from "../../workspaces/project/code-context.ts";
+import { ProjectSettings } from "../../workspaces/project/project-settings.ts";
+import { TerminalManager } from "../../workspaces/terminals/terminal-manager.ts";
+import { FileIndex } from "../../workspaces/view/file-index.ts";
+import { sessionDiff } from "../../workspaces/view/session-diff.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import type { Area } from "../area.ts";
 import type { Connection } from "../clients/connection.ts";
+import { folderFileHandlers } from "../handlers/folder-files.ts";
+import { gitHandlers } from "../handlers/git.ts";
+import { terminalHandlers } from "../handlers/terminals.ts";
 import type { Services } from "../services.ts";
-import { noFolder } from "./folders.ts";
 
 export interface FolderContentServices {
   readonly folderContent: FolderContent;
-  readonly terminals: Terminals;
+  readonly terminals: TerminalManager<Connection>;
 }
 
-/** What an open folder says about itself, as far as the person trusts it. */
+/** What an open folder says about itself, as far as the person trusts it, and what is in it. */
 export interface FolderContent {
   /** The rules of its own settings files. */
   projectRules(workspace: Workspace, claudeCode: boolean): Promise<PermissionRules>;
+  /** The hooks of the same files, one configuration for each that has any. */
+  projectHooks(workspace: Workspace, claudeCode: boolean): Promise<readonly HooksConfig[]>;
   /** Adds an allow rule to them. */
   rememberProjectRule(workspace: Workspace, rule: string): Promise<void>;
   codeContext(
@@ -31,51 +41,34 @@ export interface FolderContent {
     versions: readonly FirstVersion[],
     path: string | null,
   ): Promise<WorkspaceDiff>;
-}
-
-export interface CodeContextOptions {
-  /** What kind of folder it is, in words for the model. */
-  readonly kind: string;
-  readonly scratch: boolean;
-  readonly additionalDirectories: readonly string[];
-  /** Reads the files that hold for every folder. */
-  readonly host: InstructionReader;
-  /** Where `~/` leads in them. */
-  readonly home: string;
-  readonly globals: readonly GlobalInstructions[];
-  readonly claudeCode: boolean;
-}
-
-export interface Terminals {
-  onData(listener: (owner: Connection, terminalId: string, data: string) => void): () => void;
-  onExit(
-    listener: (owner: Connection, terminalId: string, code: number | null) => void,
-  ): () => void;
-  /** The connection has closed: nobody sees its terminals any more. */
-  detach(connection: Connection): void;
-  close(): Promise<void>;
+  /** The paths of its files that fit best. */
+  findFiles(workspace: Workspace, query: string): Promise<string[]>;
 }
 
 export const folderContent: Area = {
-  wire,
-  build: (): FolderContentServices => ({
-    folderContent: {
-      projectRules: noFolder,
-      rememberProjectRule: noFolder,
-      codeContext: noFolder,
-      repositorySnapshot: noFolder,
-      changesSince: noFolder,
-    },
-    terminals: {
-      onData: () => () => {},
-      onExit: () => () => {},
-      detach: () => {},
-      close: async () => {},
-    },
-  }),
+  handlers: [folderFileHandlers, gitHandlers, terminalHandlers],
+  build,
 };
 
-function wire({ terminals }: Services): void {
-  terminals.onData(({ rpc }, terminalId, data) => rpc.emit("terminals.data", { terminalId, data }));
-  terminals.onExit(({ rpc }, terminalId, code) => rpc.emit("terminals.exit", { terminalId, code }));
+function build(services: Services): FolderContentServices {
+  const settings = new ProjectSettings();
+  const files = new FileIndex();
+  return {
+    folderContent: {
+      projectRules: (workspace, claudeCode) => settings.rules(workspace, claudeCode),
+      projectHooks: (workspace, claudeCode) => settings.hooks(workspace, claudeCode),
+      rememberProjectRule: (workspace, rule) => settings.rememberRule(workspace, rule),
+      codeContext,
+      repositorySnapshot,
+      changesSince: sessionDiff,
+      findFiles: (workspace, query) => files.findFiles(workspace, query),
+    },
+    terminals: new TerminalManager({
+      data: ({ rpc }, terminalId, data) => rpc.emit("terminals.data", { terminalId, data }),
+      exit: ({ rpc }, terminalId, code) => rpc.emit("terminals.exit", { terminalId, code }),
+      isThere: (connection, userId) =>
+        services.connections.has(connection) && connection.auth?.user.id === userId,
+      isBehind: (connection) => connection.isBehind,
+    }),
+  };
 }

@@ -43,6 +43,7 @@ async function answers({ role, kind = "desktop", network, locked = false, ...use
       : null,
     origin: null,
     onUnexpectedError: () => {},
+    onPersonLeft: () => {},
   });
   const services = {
     platform: { surface: "desktop" },

@@ -11,6 +11,8 @@ export interface ClientOptions {
   readonly token?: string | undefined;
   /** Of the page that the client runs in. */
   readonly origin?: string | undefined;
+  /** How much of what was sent still waits here for the client, where the transport knows it. */
+  readonly unsentBytes?: (() => number) | undefined;
 }
 
 /** Serves the backend to one client. Returns the function that ends the connection. */
@@ -18,10 +20,10 @@ export function connectClient(
   services: Services,
   handlers: Partial<BackendHandlers>,
   transport: MessageTransport,
-  { client, token, origin }: ClientOptions,
+  { client, token, origin, unsentBytes }: ClientOptions,
 ): () => void {
   const { connections, platform } = services;
-  const connection = new Connection({
+  const connection: Connection = new Connection({
     transport,
     handlers,
     client,
@@ -29,13 +31,15 @@ export function connectClient(
     auth: token ? signInOf(token, client, services) : null,
     onUnexpectedError: (procedure, error) =>
       platform.logger.error(`rpc ${procedure} failed`, error),
+    onPersonLeft: () => services.terminals.detachAll(connection),
+    unsentBytes,
   });
   connections.add(connection);
   return () => {
     connection.rpc.close();
     if (!connections.delete(connection)) return;
     services.temporaryChats.connectionClosed(connection);
-    services.terminals.detach(connection);
+    services.terminals.detachAll(connection);
     services.dictation.connectionClosed(connection);
   };
 }

@@ -20,7 +20,13 @@ export interface ConnectionOptions {
   readonly auth: AuthInfo | null;
   readonly origin: string | null;
   readonly onUnexpectedError: (procedure: string, error: unknown) => void;
+  /** The client is no longer the account's that it was. */
+  readonly onPersonLeft: () => void;
+  readonly unsentBytes?: (() => number) | undefined;
 }
+
+/** A client that reads never has so much waiting for it, except for a moment. */
+const MUCH_UNSENT = 1024 * 1024;
 
 /** One client: a window, a phone, a browser's side panel. */
 export class Connection {
@@ -33,6 +39,8 @@ export class Connection {
   deviceId: string | null;
   launch: PhoneLaunch | null = null;
   #auth: AuthInfo | null;
+  readonly #onPersonLeft: () => void;
+  readonly #unsentBytes: () => number;
 
   constructor(options: ConnectionOptions) {
     const { transport, handlers, onUnexpectedError } = options;
@@ -40,6 +48,8 @@ export class Connection {
     this.origin = options.origin;
     this.deviceId = options.client.deviceId ?? null;
     this.#auth = options.auth;
+    this.#onPersonLeft = options.onPersonLeft;
+    this.#unsentBytes = options.unsentBytes ?? (() => 0);
     const context = { connection: this };
     this.rpc = serveRpc({ contract, handlers, transport, context, onUnexpectedError });
   }
@@ -49,20 +59,33 @@ export class Connection {
     return this.#auth;
   }
 
+  /** The client doesn't take what it is sent as fast as it comes. */
+  get isBehind(): boolean {
+    return this.#unsentBytes() > MUCH_UNSENT;
+  }
+
   signedIn(auth: AuthInfo | null): void {
+    const before = this.#auth?.user.id;
     this.#auth = auth;
+    if (before !== auth?.user.id) this.#personLeft();
   }
 
   /** The client stays connected, and may sign in again. */
   signedOut(): void {
     this.#auth = null;
-    this.subscriptions.clear();
+    this.#personLeft();
     this.rpc.emit("auth.signedOut", {});
   }
 
   /** The account's name, role or the like changed: the next call is judged by the new one. */
   accountChanged(user: UserSummary): void {
     if (this.#auth?.user.id === user.id) this.#auth = { ...this.#auth, user };
+  }
+
+  /** What the client followed may be for that person alone. */
+  #personLeft(): void {
+    this.subscriptions.clear();
+    this.#onPersonLeft();
   }
 }
 

@@ -13,8 +13,6 @@ export const authHandlers: HandlerFamily = (services) => {
 
   /** From here on, the caller's connection is the account's. */
   const signIn = <Result extends SignedIn>(result: Result, { connection }: CallContext) => {
-    // What the connection followed may be another person's.
-    if (connection.auth?.user.id !== result.user.id) connection.subscriptions.clear();
     connection.signedIn(accounts.authenticate(result.token));
     return result;
   };

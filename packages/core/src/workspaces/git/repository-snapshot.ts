@@ -1,0 +1,28 @@
+import type { RepositoryFacts } from "../../prompts/turn-note.ts";
+import type { Workspace } from "../workspace.ts";
+import { run } from "./run-command.ts";
+
+const SNAPSHOT_TIMEOUT_MS = 5_000;
+
+/** Where the repository stands, in short; null without one, or without a commit. */
+export async function repositorySnapshot(workspace: Workspace): Promise<RepositoryFacts | null> {
+  const ask = (...args: string[]) =>
+    run(workspace, ["git", "--no-pager", "-c", "core.fsmonitor=false", ...args], {
+      timeoutMs: SNAPSHOT_TIMEOUT_MS,
+    }).catch(() => null);
+  const [branch, status, log, remoteHead] = await Promise.all([
+    ask("rev-parse", "--abbrev-ref", "HEAD"),
+    ask("--no-optional-locks", "status", "--porcelain"),
+    ask("log", "-5", "--format=%s"),
+    ask("symbolic-ref", "--short", "refs/remotes/origin/HEAD"),
+  ]);
+  if (branch === null || status === null) return null;
+  return {
+    branch: branch.trim(),
+    defaultBranch: remoteHead?.trim().replace(/^origin\//, "") || "unknown",
+    changed: lines(status).length,
+    subjects: lines(log ?? ""),
+  };
+}
+
+const lines = (text: string) => text.split("\n").filter((line) => line !== "");
