@@ -3,7 +3,9 @@ import { mkdirSync, readFileSync, realpathSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { buildRunner } from "../../../../runner/scripts/build.ts";
+import { requireSession } from "../../agent/chat/require-session.ts";
 import { trialFolder } from "../../trial-folder.ts";
+import { ChatSandboxes } from "../chat/chat-sandboxes.ts";
 import { trialBackend } from "./trial-backend.ts";
 
 /** A desktop app's backend on a machine with runner builds. */
@@ -61,4 +63,39 @@ test("a folder is added, worked in, survives its runner's end, and is removed", 
   expect(runners(machine)).toEqual([]);
   expect(changes.at(-1)).toEqual([]);
   await expect(open.runner.call("sys.ping", {})).rejects.toThrow("no longer exists");
+});
+
+test("a session without a folder gets an empty one, which goes with it", async () => {
+  const { backend, ada, userId, machine } = await desktop();
+  const { services } = backend;
+  const code = await ada.call("sessions.create", { mode: "code", scratch: {} });
+  const chat = await ada.call("sessions.create", { mode: "chat" });
+  const row = await requireSession(services.sessions, chat.id);
+  const sandbox = await new ChatSandboxes(services).open(row);
+  expect(sandbox.sandbox).toEqual({ confined: process.platform === "darwin" });
+
+  const listed = await ada.call("workspaces.list", {});
+  expect(listed.map(({ id, scratch }) => [id, scratch])).toEqual([
+    [sandbox.id, true],
+    [code.workspaceId, true],
+  ]);
+  await services.workspaces.open(userId, code.workspaceId ?? "");
+  expect(runners(machine)).toHaveLength(2);
+  await ada.call("sessions.delete", { id: code.id });
+  expect(await ada.call("workspaces.list", {})).toMatchObject([{ id: sandbox.id }]);
+  await services.workspaces.dispose();
+  expect(runners(machine)).toEqual([]);
+});
+
+test("what isn’t there can’t be trusted, and removing it changes nothing", async () => {
+  const { ada } = await desktop();
+  const nothing = { id: "unknown" };
+  await expect(ada.call("workspaces.trust", nothing)).rejects.toMatchObject({
+    data: { code: "not_found" },
+    message: "This workspace no longer exists.",
+  });
+  expect(await ada.call("workspaces.remove", nothing)).toEqual({ ok: true });
+  await expect(ada.call("workspaces.addLocal", { path: "/no/such" })).rejects.toMatchObject({
+    data: { code: "workspace_unavailable" },
+  });
 });
