@@ -7,6 +7,7 @@ import { AccountError } from "../accounts/account-error.ts";
 import { PrefsValidationError } from "../accounts/prefs-repo.ts";
 import { ScreenLockError } from "../accounts/screen-lock.ts";
 import { GitHubError } from "../cloud/github-error.ts";
+import { PersonalConnectorError } from "../connectors/personal-connector-error.ts";
 import { messageOf } from "../message-of.ts";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
 import { SettingsValidationError } from "../settings/settings-service.ts";
@@ -75,6 +76,12 @@ export function workspaceErrors<Result>(work: Work<Result>): Promise<Result> {
 export function githubErrors<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) =>
     error instanceof GitHubError ? appError("github_failed", error.message) : null,
+  );
+}
+
+export function connectorErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) =>
+    error instanceof PersonalConnectorError ? appError(error.code, error.message) : null,
   );
 }
 

@@ -20,12 +20,11 @@ test("a browser that comes back from a sign-in reaches whoever waits for it", as
 
   const deps = {
     ...services,
-    connectors: { ...connectors, finishSignIn: async () => "the system’s" },
-    personalConnectors: {
-      ...personalConnectors,
+    connectors: Object.assign(connectors, { finishSignIn: async () => "the system’s" }),
+    personalConnectors: Object.assign(personalConnectors, {
       owns: (params: URLSearchParams) => params.get("state") === "own",
       finishSignIn: async (_params: URLSearchParams, userId: string | null) => `${userId}’s own`,
-    },
+    }),
   };
   const back = (from: string) =>
     finishSignIn(deps, new URLSearchParams({ state: from, code: "c" }), "bob");

@@ -1,3 +1,4 @@
+// biome-ignore-all lint/suspicious/noTemplateCurlyInString: references look like that.
 import { createHash } from "node:crypto";
 import { McpServerConfig } from "@velmora/protocol/mcp";
 import { PICTURE } from "@velmora/testkit/tool-server/scripted-tools";
@@ -114,7 +115,7 @@ test("only a change of the switched-off tools keeps the connection", async () =>
   expect(server.asked).toHaveLength(requests);
 
   const told: unknown[] = [];
-  manager.onStatus((statuses) => told.push(statuses.map(({ state }) => state)));
+  manager.onStatus(() => told.push(manager.current().map(({ state }) => state)));
   change("web", { headers: { "X-Team": "blue" } });
   change("idle", { headers: { "X-Team": "blue" } });
   await until(() => expect(told.at(-1)).toEqual(["ready", "connecting"]));

@@ -32,7 +32,7 @@ const NOT_YOU =
 export class McpManager {
   readonly #deps: McpManagerDeps;
   readonly #clock: Pick<Clock, "now" | "sleep">;
-  readonly #changed = new Listeners<McpServerStatus[]>();
+  readonly #changed = new Listeners<void>();
   readonly #logs = new LogBook();
   readonly #signIns: SignIns;
   /** In the order of the configuration. */
@@ -45,7 +45,8 @@ export class McpManager {
     this.sync();
   }
 
-  onStatus(listener: (statuses: McpServerStatus[]) => void): () => void {
+  /** Something that `current` tells has changed. */
+  onStatus(listener: () => void): () => void {
     return this.#changed.add(listener);
   }
 
@@ -272,7 +273,7 @@ export class McpManager {
   }
 
   #publish(): void {
-    this.#changed.tell(this.current());
+    this.#changed.tell();
   }
 }
 

@@ -1,4 +1,4 @@
-import type { McpServerStatus } from "@velmora/protocol/mcp";
+import { type McpServerStatus, PersonalConnector } from "@velmora/protocol/mcp";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { addConnector } from "./add-connector.ts";
 import { trialSessions } from "./trial-sessions.ts";
@@ -26,7 +26,7 @@ test("on a desktop it is one of the app’s connectors", async () => {
   const { services, session } = await trialSessions();
   const added = { ...connector, url: PUBLIC };
   let answer: McpServerStatus | null = status;
-  const connectors = { ...services.connectors, test: async () => answer };
+  const connectors = Object.assign(services.connectors, { test: async () => answer });
   const add = async () => addConnector({ ...services, connectors }, await session(), added);
   expect(await add()).toEqual({
     where: "Settings › Connectors",
@@ -49,14 +49,16 @@ async function addOnServer(url: string, lentAfterMs = Number.POSITIVE_INFINITY) 
   const saved: unknown[] = [];
   let elapsed = 0;
   let triedAfter = 0;
-  const personalConnectors = {
-    ...services.personalConnectors,
-    save: async (...given: unknown[]) => saved.push(given),
+  const personalConnectors = Object.assign(services.personalConnectors, {
+    save: async (...given: unknown[]) => {
+      saved.push(given);
+      return PersonalConnector.parse(given[1]);
+    },
     test: async (): Promise<McpServerStatus> => {
       triedAfter = elapsed;
       return { ...status, state: "error", error: "No answer.", tools: [] };
     },
-  };
+  });
   const deviceLinks = Object.assign(services.deviceLinks, {
     devices: () => ["laptop"],
     lendsAddress: () => elapsed >= lentAfterMs,

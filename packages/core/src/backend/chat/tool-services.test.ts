@@ -15,16 +15,14 @@ const tool = (name: string): AgentTool => ({
 test("a turn’s connectors are the system’s, and on a server those of whoever acts", async () => {
   const connectorsOn = async (surface: "desktop" | "web") => {
     const { services, session, userId } = await trialSessions({ surface });
-    const connectors = {
-      ...services.connectors,
+    const connectors = Object.assign(services.connectors, {
       tools: async (off: readonly string[]) => [tool(`shared without ${off}`)],
-    };
-    const personalConnectors = {
-      ...services.personalConnectors,
+    });
+    const personalConnectors = Object.assign(services.personalConnectors, {
       tools: async (owner: string, off: readonly string[]) => [
         tool(`${owner === userId ? "ada" : owner}’s without ${off}`),
       ],
-    };
+    });
     const { mcpTools } = toolServices({ ...services, connectors, personalConnectors });
     const main = await session({ overrides: { connectorsOff: ["mail"] } });
     const child = await session({ parentSessionId: main.id });

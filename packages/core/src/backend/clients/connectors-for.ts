@@ -8,14 +8,18 @@ export function connectorsFor(
   { connectors, personalConnectors }: Pick<Services, "connectors" | "personalConnectors">,
 ): McpServerStatus[] {
   const { auth } = connection;
-  const shared = connectors.current();
-  return [
-    ...(isAdmin(connection) ? shared : shared.map(publicStatus)),
-    ...(auth ? personalConnectors.current(auth.user.id) : []),
-  ];
+  const own = auth ? personalConnectors.current(auth.user.id) : [];
+  return [...shownStatuses(connection, connectors.current()), ...own];
 }
 
-/** Without errors and protocols, which are for those who manage the connector. */
+/** Of the system's connectors, only admins see errors and protocols: they manage them. */
+export function shownStatuses(
+  connection: Connection,
+  statuses: readonly McpServerStatus[],
+): readonly McpServerStatus[] {
+  return isAdmin(connection) ? statuses : statuses.map(publicStatus);
+}
+
 function publicStatus({ name, type, state, tools }: McpServerStatus): McpServerStatus {
   const offered = tools.filter(({ enabled }) => enabled);
   return {
