@@ -32,7 +32,8 @@ export function agentEnd(messages: readonly Message[]): AgentEnd {
       words ? `${STEP_LIMIT_REACHED} Its last message:\n\n${words}` : STEP_LIMIT_REACHED,
     );
   }
-  if (last?.error) return failed(`The sub-agent failed: ${last.error.message}`);
+  if (last?.error && last.error.code !== "empty_output")
+    return failed(`The sub-agent failed: ${last.error.message}`);
   const report = last?.role === "assistant" ? reportText(last) : "";
   const output = textOutput(report || "The sub-agent finished without a report.");
   return { status: "done", output };

@@ -60,6 +60,9 @@ interface Agent {
   readonly stop: AbortController;
 }
 
+/** What definitions may call a model. */
+const ALIASES = ["opus", "sonnet", "haiku", "fable"] as const;
+
 const AGENT_OUTCOMES = {
   done: "has finished",
   failed: "ended without finishing",
@@ -183,11 +186,10 @@ export class Delegation {
 
   #modelFor(parent: SessionRow, definition: AgentEntry | undefined): string | null {
     const { settings, subAgents } = this.#deps;
-    const { aliases } = settings().models;
     const named = definition?.model ?? null;
-    const alias = Object.entries(aliases).find(([name]) => name === named);
-    const wanted = alias ? (alias[1] ?? null) : named;
-    if (wanted === null || parent.model === null) return wanted ?? parent.model;
+    const alias = ALIASES.find((name) => name === named);
+    const wanted = (alias ? settings().models.aliases[alias] : named) ?? parent.model;
+    if (wanted === null || parent.model === null) return wanted;
     return subAgents.besideModel(wanted, parent.model);
   }
 
