@@ -1,6 +1,6 @@
 import type { ClientKind } from "@velmora/protocol/accounts";
 import { accountParticipant, parseAnswerWith } from "@velmora/protocol/coop";
-import { escapeTags } from "@velmora/protocol/tags";
+import { escapeTags, MESSAGE_TAGS } from "@velmora/protocol/tags";
 import type { CoopFacts } from "../../prompts/turn-note.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
@@ -95,12 +95,12 @@ export class CoopTurns implements SessionMemory {
     if (!this.#actors.get(sessionId)?.shared) return undefined;
     const people = this.#deps.coop.list(sessionId);
     const marks = { host: " (host)", editor: "", viewer: " (watching)" };
-    const named = people.map(({ name, role }) => escapeTags(name + marks[role]));
+    const named = people.map(({ name, role }) => escapeTags(name + marks[role], MESSAGE_TAGS));
     const host = people.find(({ role }) => role === "host");
     return {
       roster: people.map(({ id, name, role }) => `${id}|${name}|${role}`).join(","),
       people: named.join(", "),
-      host: escapeTags(host?.name ?? "The host"),
+      host: escapeTags(host?.name ?? "The host", MESSAGE_TAGS),
     };
   }
 

@@ -1,0 +1,123 @@
+import { readFileSync } from "node:fs";
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { ALLOW, trialAccess } from "./trial-access.ts";
+
+const DECLINED =
+  "The person declined this action. Do not retry it unchanged; ask them or take another approach.";
+
+test("the person allows a call once, for the session, for the project or for good", async () => {
+  const { run, saved } = await trialAccess();
+  const bash = (command: string) => ["Bash", { command }] as const;
+  const first = await run(
+    [bash("echo 1"), bash("echo 2"), bash("echo 3"), bash("expr 1"), bash("expr 2")],
+    [ALLOW, { ...ALLOW, remember: "session" }, { behavior: "deny", message: "Not now." }],
+  );
+  expect(first.cards.map(({ input }) => input)).toEqual(
+    ["echo 1", "echo 2", "expr 1", "expr 2"].map((command) => ({ command })),
+  );
+  expect(first.results).toEqual([
+    expect.stringMatching(/^1\n/),
+    expect.stringMatching(/^2\n/),
+    expect.stringMatching(/^3\n/),
+    "The person declined and said: Not now.",
+    DECLINED,
+  ]);
+
+  await run(
+    [bash("expr 1"), bash("date"), bash("expr 2"), bash("date")],
+    [
+      { ...ALLOW, remember: "project" },
+      { ...ALLOW, remember: "always" },
+    ],
+  );
+  expect(saved).toEqual(["project Bash(expr *)", "ada Bash(date *)"]);
+});
+
+test("a dangerous command is asked about each time", async () => {
+  const { run, saved } = await trialAccess();
+  const call = ["Bash", { command: "rm -rf /tmp/velmora-nothing-here" }] as const;
+  const { cards } = await run([call, call], [{ ...ALLOW, remember: "always" }]);
+  expect(cards).toHaveLength(2);
+  expect(cards[0]?.warning).toContain("deletes");
+  expect(saved).toEqual([]);
+});
+
+test("one allowed look outside opens the folder, but no credentials in it", async () => {
+  const { run, workspace } = await trialAccess();
+  const notes = join(workspace.home, "notes");
+  await mkdir(join(notes, "deep"), { recursive: true });
+  await mkdir(join(notes, ".ssh"));
+  for (const name of ["a.txt", "deep/b.txt", ".ssh/id_rsa"]) {
+    await writeFile(join(notes, name), `This is ${name}`);
+  }
+  const read = (name: string) => ["Read", { file_path: join(notes, name) }] as const;
+  const { cards, results } = await run(
+    [
+      read("a.txt"),
+      read("deep/b.txt"),
+      ["Glob", { pattern: "*.txt", path: join(notes, "deep") }],
+      ["Grep", { pattern: "This", path: join(notes, "deep") }],
+      read(".ssh/id_rsa"),
+    ],
+    [ALLOW],
+  );
+  expect(cards.map(({ input }) => input)).toEqual([
+    { file_path: join(notes, "a.txt") },
+    { file_path: join(notes, ".ssh/id_rsa") },
+  ]);
+  expect(results[1]).toContain("This is deep/b.txt");
+  expect(results[4]).toBe(DECLINED);
+});
+
+const hook = (matcher: string, command: string) => ({
+  matcher,
+  hooks: [{ type: "command", command }],
+});
+const answers = (answer: object) => `echo '${JSON.stringify({ hookSpecificOutput: answer })}'`;
+
+test("hooks rewrite, allow, ask and block, but a rule that asks or forbids stands", async () => {
+  const edit = { file_path: "a.txt", old_string: "one", new_string: "two" };
+  const updatedInput = { ...edit, new_string: "three" };
+  const { run, workspace, saved } = await trialAccess({
+    files: { "a.txt": "one\n" },
+    context: { rules: { allow: [], ask: ["Bash(date)"], deny: ["Bash(expr *)"] } },
+    hooks: {
+      PreToolUse: [
+        hook("Edit", answers({ updatedInput })),
+        hook("Bash", answers({ permissionDecision: "allow" })),
+        hook("Read", answers({ permissionDecision: "ask" })),
+        hook("Glob|Grep", "echo No searches. >&2; exit 2"),
+      ],
+    },
+  });
+  const { cards, results } = await run(
+    [
+      ["Edit", edit],
+      ["Bash", { command: "echo hello" }],
+      ["Bash", { command: "date" }],
+      ["Bash", { command: "expr 1" }],
+      ["Read", { file_path: "a.txt" }],
+      ["Glob", { pattern: "*" }],
+    ],
+    [{ ...ALLOW, remember: "project" }],
+  );
+  expect(cards).toMatchObject([
+    { input: updatedInput, suggestedRule: "Edit(/*)", position: { line: 1, matches: 1 } },
+    { toolName: "Bash", reason: "The rule Bash(date) asks before this runs." },
+    { toolName: "Read", reason: "A PreToolUse hook asks for your approval." },
+  ]);
+  expect(results).toEqual([
+    expect.stringContaining("three"),
+    expect.stringContaining("hello"),
+    DECLINED,
+    expect.stringMatching(
+      /^Blocked by the rule Bash\(expr \*\)\. The person's settings rule this out/,
+    ),
+    DECLINED,
+    "A PreToolUse hook blocked this call: No searches.",
+  ]);
+  expect(saved).toEqual(["project Edit(/*)"]);
+  expect(readFileSync(join(workspace.root, "a.txt"), "utf8")).toBe("three\n");
+});
