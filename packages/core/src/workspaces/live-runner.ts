@@ -2,7 +2,7 @@ import type { RunnerMethod, RunnerParams, RunnerResult } from "@velmora/protocol
 import { rec } from "../loose-values.ts";
 import type { RunnerCallOptions, RunnerClient } from "./runner-client.ts";
 
-export const IDLE_MS = 15 * 60_000;
+const IDLE_MS = 15 * 60_000;
 
 /** The runner that serves a folder now, with the shells that sessions have there. */
 export class LiveRunner {

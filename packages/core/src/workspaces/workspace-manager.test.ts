@@ -174,10 +174,10 @@ describe("an open folder", () => {
       const command = `echo ${text}`;
       await folder.runner.call("shell.exec", { shellId, command, execId: text });
     };
-    const kill = { argv: ["sh", "-c", "kill -9 $PPID"] } as const;
+    const kill = () => folder.runner.call("proc.exec", { argv: ["sh", "-c", "kill -9 $PPID"] });
 
     await say("one");
-    await expect(folder.runner.call("proc.exec", kill)).rejects.toThrow("Runner exited");
+    await expect(kill()).rejects.toThrow("Runner exited");
     await say("two");
     stop();
     await say("three");

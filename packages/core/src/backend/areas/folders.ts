@@ -4,7 +4,6 @@ import type { FoldersPort } from "../../agent/ports.ts";
 import { hostRunnerBinary } from "../../workspaces/runner-client.ts";
 import { sandboxShell } from "../../workspaces/sandbox/sandbox-shell.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
-import { WorkspaceError } from "../../workspaces/workspace-error.ts";
 import { WorkspaceManager } from "../../workspaces/workspace-manager.ts";
 import type { Area } from "../area.ts";
 import { workspaceHandlers } from "../handlers/workspaces.ts";
@@ -119,8 +118,4 @@ function workspaceManager(services: Services): Workspaces {
 function wire({ platform, workspaces }: Services): void {
   const { folderTrusted } = platform;
   if (folderTrusted) for (const root of workspaces.localRoots()) folderTrusted(root);
-}
-
-export async function noFolder(): Promise<never> {
-  throw new WorkspaceError("This workspace no longer exists.");
 }

@@ -97,7 +97,7 @@ export function sandboxSlots(value: string | undefined): number {
   );
 }
 
-export const sandboxUserName = (slot: number): string => `sbx${String(slot).padStart(3, "0")}`;
+const sandboxUserName = (slot: number): string => `sbx${String(slot).padStart(3, "0")}`;
 
 function lowestFree(taken: ReadonlySet<number>): number {
   let slot = 0;
