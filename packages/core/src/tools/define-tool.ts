@@ -19,8 +19,9 @@ export function defineTool<Input>({ input, run, ...facts }: ToolDefinition<Input
 function jsonSchema(input: z.ZodType): JsonSchema {
   const { $schema: _, ...schema } = z.toJSONSchema(input, {
     override: ({ jsonSchema }) => {
-      // Every integer has this limit; to a model it is noise.
+      // Every integer has these limits; to a model they are noise.
       if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum;
+      if (jsonSchema.minimum === Number.MIN_SAFE_INTEGER) delete jsonSchema.minimum;
     },
   });
   return schema;
