@@ -1,20 +1,22 @@
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
 import { BUILTIN_TOOLS } from "../../tools/builtin-tools.ts";
-import { createAgentTool, type Delegate } from "../../tools/session/sub-agent-tool.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import { isMergedChat } from "../chat/session-kinds.ts";
 import type { ChatServiceDeps } from "../ports.ts";
 import type { SubAgents } from "../runs/sub-agents.ts";
 import type { FolderTools } from "../tools/folder-tools.ts";
+import { type MadeToolsDeps, madeTools } from "../tools/made-tools.ts";
 import { isOffered, type SessionFacts, type SessionKind } from "../tools/offers.ts";
 import type { OwnTools } from "../tools/own-tools.ts";
 import { type SessionFactsDeps, sessionFacts } from "../tools/session-facts.ts";
 
-export interface ToolSetsDeps extends SessionFactsDeps, Pick<ChatServiceDeps, "extensions"> {
+export interface ToolSetsDeps
+  extends SessionFactsDeps,
+    MadeToolsDeps,
+    Pick<ChatServiceDeps, "extensions"> {
   readonly ownTools: OwnTools;
   readonly folderTools: Pick<FolderTools, "in" | "inTemporaryChat" | "onFirstUse">;
-  readonly delegate: Delegate;
   readonly subAgents: Pick<SubAgents, "definedAgent">;
   /** Whether a chat works in the folder that was made for it, or in none yet. */
   readonly inSandbox: (session: SessionRow) => Promise<boolean>;
@@ -29,7 +31,7 @@ export class ToolSets {
   }
 
   readonly toolsFor = async (session: SessionRow): Promise<AgentTool[]> => {
-    const { extensions, toolServices, subAgents, ownTools, delegate } = this.#deps;
+    const { extensions, toolServices, subAgents, ownTools } = this.#deps;
     const catalog = await extensions(session);
     const folder = await toolServices.workspace(session);
     const facts = await sessionFacts(this.#deps, session, folder, catalog);
@@ -43,7 +45,7 @@ export class ToolSets {
     const known = [
       ...folderTools,
       ...(isChild ? ownTools.child : ownTools.main),
-      createAgentTool(delegate, catalog.agents),
+      ...madeTools(this.#deps, facts, folder, catalog),
       ...memoryTools,
     ];
     const offered = new Set<string>(BUILTIN_TOOLS.filter((name) => isOffered(name, facts)));

@@ -27,6 +27,7 @@ export interface OwnToolsDeps
   extends Pick<ChatServiceDeps, "extensions" | "folders" | "sessionChanged" | "toolServices"> {
   readonly repo: Pick<SessionRepo, "getRow" | "update">;
   readonly interactions: Pick<InteractionBroker, "ask">;
+  readonly approve: Approve;
   readonly tasks: Pick<BackgroundTasks, "list" | "stop">;
   readonly moves: Pick<FolderMoves, "moveSession">;
   readonly sessionMessages: Pick<SessionMessages, "list" | "send">;
@@ -43,12 +44,7 @@ export interface OwnTools {
 }
 
 export function ownTools(deps: OwnToolsDeps): OwnTools {
-  const { repo, interactions, toolServices, sessionMessages, now, timeZone } = deps;
-  const approve: Approve = (sessionId, request, signal) =>
-    interactions.ask(sessionId, "permission", request, signal, {
-      behavior: "deny",
-      message: "The response was stopped.",
-    });
+  const { repo, interactions, approve, toolServices, sessionMessages, now, timeZone } = deps;
   const { service: decisions } = toolServices.decisions;
   const shared = [
     createTodoWriteTool(async (id, todos) => void (await repo.update(id, { todos }))),

@@ -1,6 +1,6 @@
-import { rec } from "../../loose-values.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
+import { browserConnected } from "../../tools/browser/browser-extension.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import type { SessionModels } from "../chat/session-models.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
@@ -31,7 +31,7 @@ export async function sessionFacts(
   const [tells, controls, browses, makesImages, makesVideos, makesSounds] = await Promise.all([
     isOpen && !shared && tellsUsage(deps, session),
     isMainAlone && (computer?.available(session) ?? false),
-    isMainAlone && browser !== null && isConnected(browser, session.id),
+    isMainAlone && browser !== null && hasBrowser(browser, session.id),
     isOpen && images.available(session),
     isOpen && videos.available(session),
     isOpen && audio.available(session),
@@ -57,7 +57,7 @@ export async function sessionFacts(
   };
 }
 
-function kindOf(session: SessionRow): SessionKind {
+export function kindOf(session: SessionRow): SessionKind {
   if (session.parentSessionId !== null) return "child";
   return session.mode === "chat" && isTemporary(session) ? "plain" : "main";
 }
@@ -74,8 +74,5 @@ async function tellsUsage(
   return ref !== null && toolServices.usage.offered(ref);
 }
 
-const isConnected = (browser: BrowserUse, sessionId: string): Promise<boolean> =>
-  browser.call(sessionId, "status", {}).then(
-    (status) => rec(status).connected === true,
-    () => false,
-  );
+const hasBrowser = async (browser: BrowserUse, sessionId: string): Promise<boolean> =>
+  (await browserConnected((...args) => browser.call(...args), sessionId)).connected;

@@ -1,29 +1,33 @@
+import type { Approve } from "../../tools/approve.ts";
 import { ToolSets, type ToolSetsDeps } from "../context/tool-sets.ts";
 import type { ToolsPort } from "../ports.ts";
 import { SessionMessages, type SessionMessagesDeps } from "../runs/session-messages.ts";
 import { FolderTools, type FolderToolsDeps } from "./folder-tools.ts";
 import { type OwnToolsDeps, ownTools } from "./own-tools.ts";
+import { type PersonComputerDeps, personComputer } from "./person-computer.ts";
 
 export type SessionToolsDeps = Omit<ToolSetsDeps, "folderTools" | "ownTools"> &
-  Omit<OwnToolsDeps, "sessionMessages"> &
+  Omit<OwnToolsDeps, "approve" | "sessionMessages"> &
+  Omit<PersonComputerDeps, "approve"> &
   Omit<SessionMessagesDeps, "folders"> &
   FolderToolsDeps &
   Pick<ToolsPort, "authorize">;
 
 /** What a session's model can do, made of the backend's services and of the conversations' own parts. */
 export function sessionTools(deps: SessionToolsDeps): ToolsPort {
-  const { toolServices, authorize } = deps;
+  const { toolServices, interactions, authorize } = deps;
+  const approve: Approve = (sessionId, request, signal) =>
+    interactions.ask(sessionId, "permission", request, signal, {
+      behavior: "deny",
+      message: "The response was stopped.",
+    });
   const sessionMessages = new SessionMessages({ ...deps, folders: toolServices.folders });
+  const { tools: computerTools, ...control } = personComputer({ ...deps, approve });
+  const { main, child } = ownTools({ ...deps, approve, sessionMessages });
   const toolSets = new ToolSets({
     ...deps,
-    ownTools: ownTools({ ...deps, sessionMessages }),
+    ownTools: { main: [...main, ...computerTools], child },
     folderTools: new FolderTools(deps),
   });
-  return {
-    list: toolSets.toolsFor,
-    authorize,
-    release: async () => {},
-    browserChanged: async () => {},
-    closeSession: async () => {},
-  };
+  return { ...control, list: toolSets.toolsFor, authorize };
 }
