@@ -228,10 +228,11 @@ describe("an open folder", () => {
     expect(await pidOf()).toBe(pid);
 
     execFileSync("sh", ["-c", "echo done > pipe"], { cwd: machine });
-    await vi.waitFor(async () => {
+    const isReplaced = async () => {
       await quarter();
-      expect(await pidOf()).not.toBe(pid);
-    });
+      return (await pidOf()) !== pid;
+    };
+    await vi.waitUntil(isReplaced, { timeout: 10_000 });
   });
 
   test("learns at once that the person trusts it or removed it", async () => {

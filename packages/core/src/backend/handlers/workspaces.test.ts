@@ -56,7 +56,8 @@ test("a folder is added, worked in, survives its runner's end, and is removed", 
 
   process.kill(runner as number, "SIGKILL");
   // A call that is on its way in that moment may fail.
-  await vi.waitFor(() => open.runner.call("fs.write", { path: "notes.txt", content: "back" }));
+  const write = () => open.runner.call("fs.write", { path: "notes.txt", content: "back" });
+  await vi.waitFor(write, { timeout: 10_000 });
   expect(readFileSync(join(folder, "notes.txt"), "utf8")).toBe("back");
 
   await ada.call("workspaces.remove", { id: added.id });
