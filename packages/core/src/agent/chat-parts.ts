@@ -139,7 +139,6 @@ export function chatParts(deps: ChatServiceDeps) {
     interactions,
     sessionModels: models,
     inSandbox: isInSandbox,
-    shellFolder: async () => undefined,
   });
   const notes = toolNotes({ ...deps.toolServices, ...common, coopTurns, usage });
   const agentDeps = {

@@ -12,7 +12,7 @@ import { SANDBOX_CODE_TOOLS, SANDBOX_TOOLS } from "../../permissions/sandbox-dec
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
-import type { Workspace } from "../../workspaces/workspace.ts";
+import { shellPlace } from "../../tools/code/shell-places.ts";
 import { requireSession } from "../chat/require-session.ts";
 import { askerOf } from "../chat/session-kinds.ts";
 import { isSideChat } from "../chat/side-chat.ts";
@@ -33,14 +33,7 @@ export interface CallJudgesDeps
   readonly screen: Pick<ScreenAccess, "seenBy">;
   /** Whether a chat works in the folder that was made for it, or in none yet. */
   readonly inSandbox: (session: SessionRow) => Promise<boolean>;
-  readonly shellFolder: ShellFolder;
 }
-
-/** Answers where the session's shell stands in a folder, as `PermissionContext.shellCwd` tells it. */
-export type ShellFolder = (
-  session: SessionRow,
-  workspace: Workspace,
-) => Promise<string | null | undefined>;
 
 /** What one call of a turn is judged by, and for whom. */
 export interface Judge {
@@ -116,7 +109,7 @@ export class CallJudges {
       ruleKey: ruleKey(asker, actor),
       decide: async (judged) =>
         (await this.#isSandboxed(session, judged.name))
-          ? sandboxDecision(session, judged, this.#deps, this.#deps.shellFolder)
+          ? sandboxDecision(session, judged, this.#deps)
           : decide(judged, contextOf(judged)),
       looksOutside: (judged) => outsidePath(judged, context) !== undefined && !isCredential(judged),
     };
@@ -129,9 +122,10 @@ export class CallJudges {
   }
 
   async #shellCwd(session: SessionRow): Promise<string | null | undefined> {
-    const { workspace, shellFolder } = this.#deps;
-    const folder = await workspace(session);
-    return folder ? shellFolder(session, folder) : undefined;
+    const folder = await this.#deps.workspace(session);
+    if (!folder) return undefined;
+    const shellId = await folder.shellFor(session.id).catch(() => null);
+    return shellId === null ? null : shellPlace(folder, shellId);
   }
 
   #guestActions(session: SessionRow): CoopSettings["guestActions"] {

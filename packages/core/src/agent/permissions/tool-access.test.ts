@@ -121,3 +121,15 @@ test("hooks rewrite, allow, ask and block, but a rule that asks or forbids stand
   expect(saved).toEqual(["project Edit(/*)"]);
   expect(readFileSync(join(workspace.root, "a.txt"), "utf8")).toBe("three\n");
 });
+
+test("a command is judged where the session's shell stands", async () => {
+  const { run, workspace } = await trialAccess({
+    files: { "build/a.txt": "a" },
+    context: { rules: { allow: ["Bash(cd *)", "Bash(rm *)"], ask: [], deny: [] } },
+  });
+  const bash = (command: string) => ["Bash", { command }] as const;
+  const remove = bash("rm -r build");
+  const { cards } = await run([remove, bash(`cd ${workspace.home}`), remove]);
+  const warnings = cards.map(({ warning }) => warning);
+  expect(warnings).toEqual(["recursively deletes build, outside the workspace"]);
+});

@@ -18,7 +18,7 @@ export interface ToolPermissionsDeps
       ChatServiceDeps,
       "coop" | "hooks" | "models" | "promptOverrides" | "recordUsage" | "toolServices" | "warn"
     >,
-    Pick<CallJudgesDeps, "inSandbox" | "shellFolder"> {
+    Pick<CallJudgesDeps, "inSandbox"> {
   readonly repo: Pick<SessionRepo, "branch" | "getRow" | "history">;
   readonly coopTurns: CoopTurns;
   readonly interactions: InteractionBroker;

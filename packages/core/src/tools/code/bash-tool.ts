@@ -11,6 +11,7 @@ import { defineTool } from "../define-tool.ts";
 import { modelText } from "../model-text.ts";
 import { commandOutput } from "./command-output.ts";
 import { describeBash } from "./describe-bash.ts";
+import { shellMoved, shellPlace } from "./shell-places.ts";
 import type { BackgroundCommands, ShellFolder } from "./shell-tools.ts";
 
 const DEFAULT_TIMEOUT_MS = 120_000;
@@ -46,8 +47,6 @@ type Ended = Extract<RunnerResult<"shell.exec">, { readonly output: string }>;
 
 export function createBashTool(workspace: ShellFolder, background?: BackgroundCommands): AgentTool {
   const { runner, root } = workspace;
-  /** The folder that each shell was last told to be in. */
-  const folders = new Map<string, string>();
 
   async function start(
     shellId: string,
@@ -85,6 +84,7 @@ export function createBashTool(workspace: ShellFolder, background?: BackgroundCo
       const notes = notesOn(shellId, ended, timeoutMs);
       return textOutput(commandOutput(ended.output, "(no output)", notes), isError);
     } catch (error) {
+      shellMoved(workspace, shellId, null);
       if (!signal.aborted) throw error;
       return textOutput("The command was stopped before it finished.", true);
     } finally {
@@ -104,10 +104,10 @@ export function createBashTool(workspace: ShellFolder, background?: BackgroundCo
   function notesOn(shellId: string, ended: Ended, timeoutMs: number): string[] {
     const notes = [outcome(ended, timeoutMs / 1000)];
     if (ended.truncated) notes.push("The output was too long; its middle was dropped.");
-    if (ended.cwd !== (folders.get(shellId) ?? root)) {
+    if (ended.cwd !== (shellPlace(workspace, shellId) ?? root)) {
       notes.push(`Working directory is now ${ended.cwd}.`);
     }
-    folders.set(shellId, ended.cwd);
+    shellMoved(workspace, shellId, ended.cwd);
     return notes;
   }
 
