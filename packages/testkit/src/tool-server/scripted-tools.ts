@@ -52,6 +52,7 @@ export function scriptedTools(more: readonly string[] = []): McpServer {
     return text(answer.kind === "elicit" ? `It was ${answer.action}.` : "Nothing.");
   });
   server.registerTool("wait", { description: "Never ends." }, async ({ mcpReq: { signal } }) => {
+    console.error("Waiting.");
     await new Promise((resolve) => signal.addEventListener("abort", resolve));
     console.error("The call was cancelled.");
     return text("");
