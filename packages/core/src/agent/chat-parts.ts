@@ -23,6 +23,7 @@ import { toolPermissions } from "./permissions/tool-permissions.ts";
 import type { ChatServiceDeps, ToolsPort } from "./ports.ts";
 import { BackgroundTasks } from "./runs/background-tasks.ts";
 import { Delegation } from "./runs/delegation.ts";
+import { endsAsking } from "./runs/ends-asking.ts";
 import { NO_GOAL_CHECKS, setGoal } from "./runs/goals.ts";
 import { Loops } from "./runs/loops.ts";
 import { NextTurns } from "./runs/next-turns.ts";
@@ -212,7 +213,11 @@ export function chatParts(deps: ChatServiceDeps) {
     tools,
     afterTool: notes.afterTool,
     sideWork: new SideWork(common),
-    goals: NO_GOAL_CHECKS,
+    goals: {
+      ...NO_GOAL_CHECKS,
+      endsAsking: ({ id }, _model, signal) =>
+        endsAsking(id, repo, deps.toolServices.decisions, signal),
+    },
     clearGoal: (id) => changeGoal(id, null),
     requestContext,
     announce: (session, request) => announce(session, request, announceDeps),
