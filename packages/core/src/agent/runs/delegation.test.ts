@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
 import { madeMessage } from "../../sessions/made-message.ts";
+import { runTool } from "../../tools/run-tool.ts";
 import { absentToolServices } from "../absent-tool-services.ts";
 import { madeCatalog } from "../chat/made-catalog.ts";
 import { endless, type ScriptedChatOptions, words } from "../scripted-chat.ts";
@@ -174,6 +175,35 @@ test("one that the person stops is told of, but nobody starts a turn for it", as
     "assistant text:Done (end)",
   ]);
   expect(trial.tasks()).toMatchObject([{ status: "stopped" }]);
+});
+
+test("a message that a sub-agent didn't read comes back with its report", async () => {
+  const finish = Promise.withResolvers<void>();
+  const trial = await delegating([agentCall("a", inBackground)], async function* () {
+    await finish.promise;
+    yield* says("Found it");
+  });
+  await trial.ask("Look");
+  while (trial.requests.length < 3) await sleep(1);
+  const row = await trial.repo.getRow(trial.id);
+  const tools = row ? await trial.parts.tools.list(row) : [];
+  const [task] = trial.tasks();
+  await runTool(tools, "SendMessage", { to: task?.id, message: "Hurry" }, { sessionId: trial.id });
+  finish.resolve();
+  while (trial.chat.trackWorking(trial.id, task?.sessionId ?? "")) await sleep(1);
+  await trial.idle();
+  expect((await trial.lines()).at(-2)).toMatch(
+    /Found it\n+The sub-agent ended before reading this message sent to it:\n- Hurry$/,
+  );
+});
+
+test("what worked in the background is told of when the backend ends", async () => {
+  const trial = await delegating([agentCall("a", inBackground)], (_, request) => endless(request));
+  await trial.ask("Look");
+  await trial.chat.stopAll();
+  expect((await trial.lines()).at(-1)).toContain(
+    'The background sub-agent "Task a" was stopped because Velmora restarted.',
+  );
 });
 
 test("a Stop ends sub-agents in front and in the background", async () => {
