@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import { ScriptedChannel } from "../workspaces/devices/scripted-channel.ts";
+import { processChannel } from "../workspaces/line-channel.ts";
+import { LineTransport } from "./line-transport.ts";
+import { callTool, programConnector, trialConnectors } from "./trial-connectors.ts";
+
+test("lines that are no messages are reported, and the connection goes on", async () => {
+  const channel = new ScriptedChannel();
+  const transport = new LineTransport(channel);
+  const heard: unknown[] = [];
+  transport.onmessage = (message) => heard.push(message);
+  transport.onerror = () => heard.push("error");
+  transport.onclose = () => heard.push("end");
+  const message = { jsonrpc: "2.0" as const, id: 1, method: "ping" };
+  channel.say(message, "Hello!");
+  await transport.start();
+  await transport.send(message);
+  expect(channel.sent).toEqual([JSON.stringify(message)]);
+  channel.end();
+  await transport.close();
+  expect(heard).toEqual([message, "error", "end"]);
+  await expect(transport.send(message)).rejects.toThrow("The connection closed.");
+});
+
+test.each([
+  ["modern", undefined, 1],
+  ["legacy", "old", 1],
+  ["legacy", "ends", 2],
+] as const)("a %s program behind a channel (%s) is started %i times", async (era, kind, starts) => {
+  const { command = "", args } = programConnector({}, ...(kind ? [kind] : []));
+  let started = 0;
+  const { manager } = trialConnectors(
+    { far: programConnector() },
+    {
+      ...(kind === "old" && { probeTimeoutMs: 1000 }),
+      reach: async ({ log }) => {
+        started += 1;
+        return { transport: new LineTransport(processChannel(command, args, { onLog: log })) };
+      },
+    },
+  );
+  expect(await manager.test("far")).toMatchObject({ state: "ready", protocolEra: era });
+  expect(started).toBe(starts);
+  const tools = await manager.tools([]);
+  const said = await callTool(tools, "mcp__far__say", { text: "Hi." });
+  expect(said).toEqual({ content: [{ type: "text", text: "Hi." }] });
+});
