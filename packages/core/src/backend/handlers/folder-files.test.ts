@@ -116,7 +116,7 @@ test("changes are shown against the last commit, the index and the default branc
 });
 
 test("guests of a session see what it changed, and nothing else", async () => {
-  const { services, person, folder, here } = await trialRepository({ "a.txt": "new\n", b: "1" });
+  const { services, person, folder, here } = await trialRepository({ "a.txt": "new\n" });
   const ada = await person("ada");
   const bob = await person("bob");
   const userId = services.accounts.list().find(({ name }) => name === "ada")?.id ?? "";
@@ -129,12 +129,12 @@ test("guests of a session see what it changed, and nothing else", async () => {
   vi.spyOn(services.checkpoints, "firstVersions").mockResolvedValue([
     earlier("a.txt", "old\n"),
     earlier("made and deleted", null),
-    earlier("deleted", "x\n"),
+    earlier("long", "x\n".repeat(200_000)),
   ]);
   const { diff } = await ada.call("workspaces.diff", { ...changes, path: "a.txt" });
   expect(diff).toContain("a.txt\n@@ -1,1 +1,1 @@\n-old\n+new\n");
   const whole = await ada.call("workspaces.diff", changes);
-  expect(whole.diff.replace(diff, "")).toMatch(/^diff --git a\/deleted b\/deleted\ndeleted file/);
+  expect(whole.diff.replace(diff, "")).toMatch(/^diff --git a\/long b\/long\ndeleted file/);
   await expect(ada.call("workspaces.diff", { ...here, compare: "session" })).rejects.toMatchObject({
     message: "Say which session’s changes to show.",
   });

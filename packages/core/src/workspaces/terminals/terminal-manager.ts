@@ -6,6 +6,7 @@ import { type MissedOutput, TerminalOutput } from "./terminal-output.ts";
 const DETACHED_TTL_MS = 300_000;
 /** How often a client that doesn't keep up is looked at again. */
 const RETRY_MS = 100;
+const CLOSE_MS = 3_000;
 
 export interface TerminalSize {
   readonly cols: number;
@@ -167,8 +168,10 @@ export class TerminalManager<Owner> {
   async #shut(id: string): Promise<void> {
     const terminal = this.#release(id);
     const { runner, ptyId } = terminal ?? {};
-    // It may have ended by itself, or its machine may be gone.
-    if (ptyId) await runner?.call("pty.close", { ptyId }).catch(() => {});
+    if (!ptyId) return;
+    // It may have ended by itself. A machine that is gone would be waited for.
+    const signal = AbortSignal.timeout(CLOSE_MS);
+    await runner?.call("pty.close", { ptyId }, { signal }).catch(() => {});
   }
 
   #release(id: string): Terminal<Owner> | undefined {

@@ -1,9 +1,9 @@
 import { RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { RunnerErrorCode } from "@velmora/protocol/runner";
 import type { WorkspaceDiff } from "@velmora/protocol/workspace-view";
-import { unifiedDiff } from "../line-diff.ts";
 import type { Workspace } from "../workspace.ts";
 import { clipDiff, MAX_DIFF_CHARS } from "./clip-diff.ts";
+import { fileDiff } from "./file-diff.ts";
 import { relativePath } from "./relative-path.ts";
 
 const UNREADABLE: readonly number[] = [RunnerErrorCode.IO, RunnerErrorCode.PathOutsideWorkspace];
@@ -27,7 +27,7 @@ export async function sessionDiff(
     const name = relativePath(workspace, file.path);
     if (path !== null && name !== path) continue;
     const after = await currentText(workspace, file.path);
-    diff += unifiedDiff(name, (await file.before()) ?? undefined, after);
+    diff += await fileDiff(name, (await file.before()) ?? undefined, after);
   }
   return clipDiff(diff, null);
 }
