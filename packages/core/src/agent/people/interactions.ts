@@ -26,6 +26,12 @@ interface Answers {
 
 export type InteractionKind = PendingInteraction["kind"];
 
+/** What becomes of a permission card when its reply is stopped. */
+export const STOPPED = {
+  behavior: "deny",
+  message: "The response was stopped.",
+} as const satisfies PermissionAnswer;
+
 export interface AskOptions {
   /** In a shared session, the participant who has to answer. */
   readonly approver?: string;

@@ -17,6 +17,7 @@ import { requireSession } from "../chat/require-session.ts";
 import { isSubagent } from "../chat/session-kinds.ts";
 import type { SessionMemory } from "../chat/session-memory.ts";
 import type { SessionModels } from "../chat/session-models.ts";
+import { STOPPED } from "../people/interactions.ts";
 import type { ChatServiceDeps, ResolvedModel } from "../ports.ts";
 import { collectText } from "../runs/collect-text.ts";
 import type { ToolServices } from "../tool-services.ts";
@@ -217,8 +218,6 @@ export class AutoReview implements SessionMemory {
     return { behavior: "allow" };
   }
 }
-
-const STOPPED: ReviewAnswer = { behavior: "deny", message: "The response was stopped." };
 
 /** The text with a full stop, unless it ends a sentence already. */
 const sentence = (text: string) => (text === "" || /[.!?…]$/.test(text) ? text : `${text}.`);

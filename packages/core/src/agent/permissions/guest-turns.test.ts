@@ -74,7 +74,7 @@ test("a lent connector serves its owner's turns, and its owner approves each cal
 
 test("what goes on for somebody who leaves ends with them", async () => {
   const { chat, id, run, heard } = await shared({});
-  const running = run([["Bash", { command: "echo 1" }]], [], ben, false);
+  const running = run([["Bash", { command: "echo 1" }]], null, ben);
   await heard("pending");
   await chat.queue(id, words("And then?"), ben);
   await chat.queue(id, words("I wait"), ada);

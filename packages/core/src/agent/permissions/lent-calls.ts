@@ -1,7 +1,7 @@
 import { lentToolOf } from "@velmora/protocol/coop";
 import { askerOf } from "../chat/session-kinds.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
-import type { InteractionBroker } from "../people/interactions.ts";
+import { type InteractionBroker, STOPPED } from "../people/interactions.ts";
 import type { AuthorizeRequest } from "../ports.ts";
 import type { AccessVerdict } from "../turn/turn-options.ts";
 
@@ -41,7 +41,7 @@ export class LentCalls {
       "permission",
       card,
       signal,
-      { behavior: "deny", message: "The response was stopped." },
+      STOPPED,
       { approver: owner.id, timeoutMs: COOP_QUESTION_TIMEOUT_MS },
     );
     if (behavior === "allow") return { allow: true };

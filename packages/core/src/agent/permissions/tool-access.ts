@@ -6,7 +6,7 @@ import type { JudgedCall, PermissionDecision } from "../../permissions/permissio
 import { takesScreen } from "../../permissions/screen-use.ts";
 import { suggestRule } from "../../permissions/suggest-rule.ts";
 import { isSubagent } from "../chat/session-kinds.ts";
-import type { InteractionBroker } from "../people/interactions.ts";
+import { type InteractionBroker, STOPPED } from "../people/interactions.ts";
 import type { AuthorizeRequest, HooksPort } from "../ports.ts";
 import type { ToolServices } from "../tool-services.ts";
 import type { AccessVerdict } from "../turn/turn-options.ts";
@@ -30,8 +30,6 @@ export interface ToolAccessDeps
   readonly redirects: Redirects;
   readonly screen: ScreenAccess;
 }
-
-const STOPPED = "The response was stopped.";
 
 /** Their allowed calls may reach a path outside the session's folder. */
 const REACH_TOOLS: ReadonlySet<string> = new Set([
@@ -78,7 +76,7 @@ export class ToolAccess {
 
     const hooks = await this.#deps.hooks.forSession(session);
     const said = await hooks.beforeTool(request.call, signal);
-    if (signal.aborted) return refuse(STOPPED);
+    if (signal.aborted) return refuse(STOPPED.message);
     if (said.block !== undefined) {
       return refuse(`A PreToolUse hook blocked this call: ${said.block}`);
     }
@@ -146,7 +144,7 @@ export class ToolAccess {
       "permission",
       card,
       signal,
-      { behavior: "deny", message: STOPPED },
+      STOPPED,
       judge.isShared
         ? {
             ...(judge.host !== null && { approver: judge.host }),

@@ -87,12 +87,14 @@ export async function trialAccess(options: TrialAccessOptions = {}) {
   });
   const { id } = await repo.create({ mode: "code", userId: "ada", ...session });
 
-  /** Answers what the model is told of its calls, and the cards that the person saw. */
+  /**
+   * Answers what the model is told of its calls, and the cards that the person answered: with these
+   * answers, then with refusals. Null leaves the cards open.
+   */
   async function run(
     made: readonly Call[],
-    answers: readonly PermissionAnswer[] = [],
+    answers: readonly PermissionAnswer[] | null = [],
     by?: CoopParticipant,
-    isPersonHere = true,
   ) {
     const before = (await repo.branch(id)).messages.length;
     const cards: (PermissionRequest & Pick<PendingInteraction, "approver">)[] = [];
@@ -100,8 +102,8 @@ export async function trialAccess(options: TrialAccessOptions = {}) {
     await chat.send(id, words("Go on"), undefined, by);
     while (chat.isRunning(id)) {
       const pending = (await repo.getRow(id))?.pending;
-      const answer = answers[cards.length] ?? { behavior: "deny" };
-      if (isPersonHere && pending && chat.respond(id, pending.id, PermissionAnswer.parse(answer))) {
+      const answer = answers && (answers[cards.length] ?? { behavior: "deny" });
+      if (answer && pending && chat.respond(id, pending.id, PermissionAnswer.parse(answer))) {
         const { approver } = pending;
         cards.push({ ...PermissionRequest.parse(pending.payload), ...(approver && { approver }) });
       }

@@ -157,6 +157,8 @@ test("what isn't there is refused by name", async () => {
   const answer = { behavior: "allow" } as const;
   const refused = [
     [ada.call("chat.respond", { sessionId, interactionId: "i", answer }), "not_waiting"],
+    [ada.call("chat.changePreview", { sessionId, interactionId: "i" }), "not_waiting"],
+    [ada.call("chat.editPreview", { sessionId, callId: "c" }), "not_found"],
     [
       ada.call("chat.react", { sessionId, messageId: "m", emoji: "👍", on: true }),
       "invalid_request",

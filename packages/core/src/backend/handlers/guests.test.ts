@@ -67,6 +67,8 @@ test("a guest keeps a shared conversation in their own way, and does what their 
   expect((await ada.call("sessions.subscribe", { id })).reactions).toMatchObject({
     [messageId]: [{ emoji: "🎉", participants: [accountParticipant(guestId)] }],
   });
+  const preview = bob.call("chat.changePreview", { sessionId: id, interactionId: "i" });
+  await expect(preview).rejects.toMatchObject({ data: { code: "not_waiting" } });
   await expect(bob.call("chat.send", { sessionId: id, parts })).rejects.toThrow("no longer exists");
   guest.become("editor");
   const edit = bob.call("chat.edit", { sessionId: id, messageId, parts });
