@@ -1,6 +1,5 @@
 import type { RunEvent } from "@velmora/protocol/domain";
 import { ULTRACODE_LEVEL } from "@velmora/protocol/effort";
-import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { escapeTags } from "@velmora/protocol/tags";
 import { messageOf } from "../../message-of.ts";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
@@ -17,6 +16,7 @@ import type { SessionModels } from "../chat/session-models.ts";
 import type { Messages } from "../messages/messages.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
 import type { AgentEntry, ChatServiceDeps } from "../ports.ts";
+import { AgentLinks } from "./agent-links.ts";
 import { type AgentEnd, agentEnd, failed, STOPPED, withUnread } from "./agent-reports.ts";
 import type { BackgroundTasks } from "./background-tasks.ts";
 import type { NextTurns } from "./next-turns.ts";
@@ -73,11 +73,11 @@ const STOPPED_BY_RESTART = "was stopped because Velmora restarted";
 /** Hands tasks to sub-agents: child sessions that answer with one report. */
 export class Delegation {
   readonly #deps: DelegationDeps;
-  /** By message: two links written at once would undo each other. */
-  readonly #links = new KeyedQueue<string>();
+  readonly #links: AgentLinks;
 
   constructor(deps: DelegationDeps) {
     this.#deps = deps;
+    this.#links = new AgentLinks(deps);
   }
 
   readonly delegate: Delegate = async (parentId, call, task, signal) => {
@@ -85,6 +85,8 @@ export class Delegation {
     if (typeof place === "string") return textOutput(place, true);
     const agent = await this.#placed(place, () => this.#start(parentId, call, task, place));
     if ("content" in agent) return agent;
+    // A Stop that came meanwhile found no sub-agent yet.
+    if (signal.aborted) agent.stop.abort();
 
     const chain = this.#deps.notices.chain(parentId);
     if (!task.background) {
@@ -166,7 +168,7 @@ export class Delegation {
         ...(actor?.shared && actor.participant && { coopActor: actor.participant.id }),
       },
     });
-    await this.#link(call, id);
+    await this.#links.add(call, id);
     if (coopTurns.isGuestTurn(parent)) coopTurns.worksForGuest(id);
     return this.#begin(parentId, id, description, background, place);
   }
@@ -191,22 +193,6 @@ export class Delegation {
     const wanted = (alias ? settings().models.aliases[alias] : named) ?? parent.model;
     if (wanted === null || parent.model === null) return wanted;
     return subAgents.besideModel(wanted, parent.model);
-  }
-
-  /** Puts the sub-agent's session into the call that started it, where people follow it. */
-  #link({ messageId, callId }: Pick<ToolCallContext, "messageId" | "callId">, childId: string) {
-    return this.#links.run(messageId, async () => {
-      const { repo, emit } = this.#deps;
-      const message = await repo.getMessage(messageId);
-      const index = message?.parts.findIndex(
-        (part) => part.type === "tool_call" && part.id === callId,
-      );
-      const part = message?.parts[index ?? -1];
-      if (!message || index === undefined || part?.type !== "tool_call") return;
-      const linked = { ...part, childSessionId: childId };
-      await repo.updateMessage(messageId, { parts: message.parts.with(index, linked) });
-      emit(message.sessionId, { type: "part", messageId, index, part: linked });
-    });
   }
 
   /** Ends with the sub-agent's report, or fails; either way its task has ended then. */
@@ -285,6 +271,8 @@ export class Delegation {
       notices.continueChain(child.id, chain);
       // A run that doesn't heed its Stop is let go, and never settles.
       await Promise.race([runs.settle(child.id), stopped.promise]);
+    } catch (error) {
+      if (!signal.aborted) throw error;
     } finally {
       signal.removeEventListener("abort", stop);
       release();

@@ -1,3 +1,4 @@
+import { escapeTags } from "@velmora/protocol/tags";
 import { z } from "zod";
 import {
   type AgentTool,
@@ -81,7 +82,9 @@ const BUILT_IN: SubAgentType = {
 const typeList = (agents: readonly SubAgentType[]) =>
   descriptionLines(
     "Sub-agent types:",
-    ...[BUILT_IN, ...agents].map(({ name, description }) => `- ${name}: ${description}`),
+    ...[BUILT_IN, ...agents].map(
+      ({ name, description }) => `- ${name}: ${escapeTags(description)}`,
+    ),
   );
 
 function describe({ tier, has }: ToolDescribeContext): string {
