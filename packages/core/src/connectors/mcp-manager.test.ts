@@ -198,10 +198,13 @@ test("tools whose names collide are one, and a long description is cut", async (
     web: webConnector(server.url),
     web2: webConnector(server.url, { disabledTools: ["ask"] }),
   });
-  const names = (await manager.tools([])).map(({ name }) => name);
+  const tools = await manager.tools([]);
+  const names = tools.map(({ name }) => name);
   expect(new Set(names).size).toBe(names.length);
   expect(names.filter((name) => name.startsWith("mcp__web__"))).toHaveLength(7 + 2);
   expect(names).not.toContain("mcp__web2__ask");
+  const described = tools.find(({ name }) => name === "mcp__web__a_b")?.description;
+  expect(described).toBe(`${"a.b".repeat(700).slice(0, 2048)}…`);
 
   server.more.push("later");
   server.toolsChanged();

@@ -9,7 +9,6 @@ import { loopbackCallback, OAUTH_CALLBACK_PATH } from "../providers/sign-in/loop
 import type { AgentTool } from "../tools/agent-tool.ts";
 import { type McpManagerDeps, oauthSecretId } from "./connector-deps.ts";
 import { LogBook } from "./log-book.ts";
-import { PendingSignIn } from "./pending-sign-in.ts";
 import { isReadOnly, ServerEntry } from "./server-entry.ts";
 import { saveCredentials } from "./sign-in-credentials.ts";
 import { type SignInStarter, SignIns, type WaitingSignIn } from "./sign-ins.ts";
@@ -156,6 +155,7 @@ export class McpManager {
     if (!entry?.config.auth) throw new Error(`${name} doesn’t sign in with OAuth.`);
     this.cancelSignIn(name);
     const url = await entry.address();
+    const { PendingSignIn } = await import("./pending-sign-in.ts");
     const callback = await this.#callback(starter);
     const flow = new PendingSignIn({
       ...callback,

@@ -16,7 +16,7 @@ export interface ClientEvents {
 }
 
 /** @param probeTimeoutMs how long a server may take to answer in the newer protocol, if it is asked */
-export function newClient(events: ClientEvents, probeTimeoutMs: number | undefined): Client {
+export function newClient(events: ClientEvents, probeTimeoutMs?: number): Client {
   const client = new Client(
     { name: APP.name, version: APP.version },
     {

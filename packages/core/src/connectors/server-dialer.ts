@@ -2,6 +2,8 @@ import {
   type Client,
   type ConnectOptions,
   type OAuthClientProvider,
+  SdkError,
+  SdkErrorCode,
   SdkHttpError,
   SSEClientTransport,
   StreamableHTTPClientTransport,
@@ -10,12 +12,16 @@ import {
 import { getDefaultEnvironment, StdioClientTransport } from "@modelcontextprotocol/client/stdio";
 import type { McpServerConfig } from "@velmora/protocol/mcp";
 import { LineSplitter } from "../line-splitter.ts";
+import { networkCode } from "../network-code.ts";
 import { endedOnProbe } from "./line-transport.ts";
+import { type ClientEvents, newClient } from "./new-client.ts";
 import { programLine } from "./program-line.ts";
 import type { ResolvedConfig } from "./resolve-config.ts";
 
 /** The time for each answer of the first exchange. */
 const CONNECT_TIMEOUT_MS = 30_000;
+/** How long a server may take to answer in the newer protocol. */
+const PROBE_TIMEOUT_MS = 10_000;
 
 /** Another way to a server than from this process. */
 export type Way = { readonly transport: Transport } | { readonly fetch: typeof fetch };
@@ -35,23 +41,31 @@ export interface DialerDeps {
   readonly fetch: typeof fetch;
   /** Asked before each connection. */
   readonly reach?: ((errand: Errand) => Promise<Way | undefined>) | undefined;
-  /** @param negotiates whether the server may speak the newer protocol */
-  readonly newClient: (negotiates: boolean) => Client;
+  readonly probeTimeoutMs?: number | undefined;
 }
 
 /** Connects to one server, and remembers how it wants to be spoken to. */
 export class ServerDialer {
   readonly #deps: DialerDeps;
+  readonly #events: ClientEvents;
   #speaksSse = false;
   #isLegacy = false;
 
-  constructor(deps: DialerDeps) {
+  constructor(deps: DialerDeps, events: ClientEvents) {
     this.#deps = deps;
+    this.#events = events;
   }
 
   /** Whether it turned out to understand only the oldest way over HTTP. */
   get speaksSse(): boolean {
     return this.#speaksSse;
+  }
+
+  /** Whether the connection is over for which a call failed. */
+  isLost(failure: unknown): boolean {
+    if (failure instanceof SdkError && failure.code === SdkErrorCode.ConnectionClosed) return true;
+    const isNetworks = failure instanceof TypeError || networkCode(failure) !== undefined;
+    return isNetworks || failure instanceof SdkHttpError;
   }
 
   async connect(errand: Errand, signIn: OAuthClientProvider | undefined): Promise<Client> {
@@ -107,7 +121,7 @@ export class ServerDialer {
     const url = new URL(resolved.url);
     const options = { authProvider, fetch: withHeaders(send, url.origin, resolved.headers) };
     const overSse = () =>
-      connectOver(this.#deps.newClient(false), new SSEClientTransport(url, options), signal);
+      connectOver(newClient(this.#events), new SSEClientTransport(url, options), signal);
     if (config.type === "sse" || this.#speaksSse) return overSse();
     try {
       return await this.#negotiate(new StreamableHTTPClientTransport(url, options), signal);
@@ -123,7 +137,8 @@ export class ServerDialer {
 
   #negotiate(transport: Transport, signal: AbortSignal): Promise<Client> {
     const prior = this.#isLegacy ? { prior: { kind: "legacy" } as const } : {};
-    return connectOver(this.#deps.newClient(true), transport, signal, prior);
+    const { probeTimeoutMs = PROBE_TIMEOUT_MS } = this.#deps;
+    return connectOver(newClient(this.#events, probeTimeoutMs), transport, signal, prior);
   }
 }
 

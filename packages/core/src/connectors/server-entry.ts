@@ -1,30 +1,22 @@
-import {
-  type Client,
-  type ElicitRequest,
-  type ElicitResult,
-  SdkError,
-  SdkErrorCode,
-  SdkHttpError,
-  type Tool,
-} from "@modelcontextprotocol/client";
+import type { Client, Tool } from "@modelcontextprotocol/client";
 import type { McpServerConfig, McpServerStatus } from "@velmora/protocol/mcp";
 import { type Clock, systemClock } from "../clock.ts";
 import { cutText } from "../cut-text.ts";
 import { messageOf } from "../message-of.ts";
-import { networkCode, networkFailure } from "../network-code.ts";
+import { networkFailure } from "../network-code.ts";
 import { type ToolCallContext, type ToolOutput, textOutput } from "../tools/agent-tool.ts";
+import { askPerson } from "./ask-person.ts";
 import { type McpManagerDeps, oauthSecretId } from "./connector-deps.ts";
 import { maskSecrets } from "./mask-secrets.ts";
-import { newClient } from "./new-client.ts";
+import type { ClientEvents } from "./new-client.ts";
 import { type Resolution, resolveConfig } from "./resolve-config.ts";
 import { outsideCalls, RunningCall, RunningCalls } from "./running-calls.ts";
-import { ServerDialer } from "./server-dialer.ts";
+import type { ServerDialer } from "./server-dialer.ts";
 import { loadCredentials } from "./sign-in-credentials.ts";
-import { StoredSignIn } from "./stored-sign-in.ts";
+import type { StoredSignIn } from "./stored-sign-in.ts";
 import { toOutput } from "./tool-output.ts";
 
 const DEFAULT_CALL_TIMEOUT_MS = 60_000;
-const PROBE_TIMEOUT_MS = 10_000;
 const MAX_RETRY_MS = 60_000;
 const RECHECK_MS = 5000;
 const MAX_ERROR_CHARS = 500;
@@ -53,12 +45,12 @@ export class ServerEntry {
   readonly name: string;
   readonly #deps: ServerEntryDeps;
   readonly #clock: Pick<Clock, "now" | "sleep">;
-  readonly #dialer: ServerDialer;
   readonly #calls = new RunningCalls();
   readonly #closed = new AbortController();
   #config: McpServerConfig;
   #state: McpServerStatus["state"] | "idle" = "idle";
   #error: string | undefined;
+  #dialer: ServerDialer | undefined;
   #client: Client | undefined;
   /** As the server listed them last, also while it is away. */
   #tools: readonly Tool[] = [];
@@ -76,11 +68,6 @@ export class ServerEntry {
     this.#config = config;
     this.#deps = deps;
     this.#clock = deps.clock ?? systemClock;
-    const probeTimeoutMs = deps.probeTimeoutMs ?? PROBE_TIMEOUT_MS;
-    this.#dialer = new ServerDialer({
-      ...deps,
-      newClient: (negotiates) => newClient(this.#events, negotiates ? probeTimeoutMs : undefined),
-    });
     if (!config.enabled) this.#state = "disabled";
     else if (!this.startable) {
       this.#state = "error";
@@ -193,7 +180,7 @@ export class ServerEntry {
       log: (line: string) => this.#note(line),
       signal,
     };
-    const client = await this.#dialer.connect(errand, signIn);
+    const client = await (await this.#loadDialer()).connect(errand, signIn);
     if (signal.aborted) {
       await client.close().catch(() => {});
       return;
@@ -206,13 +193,20 @@ export class ServerEntry {
     this.#tools = tools;
   }
 
+  /** The library behind it is large, and many backends start without a connector. */
+  async #loadDialer(): Promise<ServerDialer> {
+    const { ServerDialer } = await import("./server-dialer.ts");
+    this.#dialer ??= new ServerDialer(this.#deps, this.#events);
+    return this.#dialer;
+  }
+
   #connected(): void {
     const client = this.#client;
     this.#state = "ready";
     this.#error = undefined;
     this.#needsSignIn = false;
     this.#failures = 0;
-    const sse = this.#dialer.speaksSse ? ", SSE" : "";
+    const sse = this.#dialer?.speaksSse ? ", SSE" : "";
     this.#note(`Connected (${this.#era ?? "modern"} protocol${sse}), ${this.#tools.length} tools.`);
     void client?.autoOpenedSubscription?.closed.then((cause) => {
       if (cause !== "local") this.#dropped(client, "The server ended the connection.");
@@ -239,6 +233,7 @@ export class ServerEntry {
     const credentials = await loadCredentials(secrets, secretId);
     if (!credentials) throw new SignInNeeded();
     const { now } = this.#clock;
+    const { StoredSignIn } = await import("./stored-sign-in.ts");
     return new StoredSignIn(
       { secrets, secretId, connector: this.name, url, fetch, now },
       credentials,
@@ -374,11 +369,11 @@ export class ServerEntry {
       return `The ${this.name} connector is signed out. An admin needs to sign in to it again in Settings › Admin › Connectors.`;
     }
     const message = messageOf(error);
-    if (isConnectionLost(error)) this.#dropped(client, message);
+    if (this.#dialer?.isLost(error)) this.#dropped(client, message);
     return this.redact(message);
   }
 
-  readonly #events: Parameters<typeof newClient>[0] = {
+  readonly #events: ClientEvents = {
     onTools: (client, tools) => {
       if (client !== this.#client) return;
       this.#tools = tools;
@@ -389,25 +384,13 @@ export class ServerEntry {
       this.#note(`Refreshing its tools failed: ${error.message}`, true);
       this.#deps.changed();
     },
-    onElicit: (request, signal) => this.#elicit(request, signal),
+    onElicit: async (request, signal) => {
+      const call = this.#calls.asking();
+      if (!call) return { action: "decline" };
+      return askPerson(call, { server: this.name, request, signal }, this.#deps.elicit);
+    },
     onClose: (client) => this.#dropped(client, "The connection closed."),
   };
-
-  async #elicit(request: ElicitRequest["params"], signal: AbortSignal): Promise<ElicitResult> {
-    const call = this.#calls.asking();
-    if (!call) return { action: "decline" };
-    const { callId, sessionId } = call;
-    const isForm = request.mode !== "url";
-    const asked = isForm ? { requestedSchema: request.requestedSchema } : { url: request.url };
-    const { action, content } = await call.whileAsking(() =>
-      this.#deps.elicit(
-        sessionId,
-        { callId, server: this.name, message: request.message, ...asked },
-        AbortSignal.any([call.signal, signal]),
-      ),
-    );
-    return isForm && action === "accept" ? { action, content: content ?? {} } : { action };
-  }
 }
 
 export const isReadOnly = (tool: Tool) => tool.annotations?.readOnlyHint === true;
@@ -415,10 +398,4 @@ export const isReadOnly = (tool: Tool) => tool.annotations?.readOnlyHint === tru
 /** What a model sends for a tool is checked by the server. */
 function asArguments(input: unknown): Record<string, unknown> {
   return typeof input === "object" && input !== null ? { ...input } : {};
-}
-
-function isConnectionLost(error: unknown): boolean {
-  if (error instanceof SdkError && error.code === SdkErrorCode.ConnectionClosed) return true;
-  const isNetworks = error instanceof TypeError || networkCode(error) !== undefined;
-  return isNetworks || error instanceof SdkHttpError;
 }

@@ -14,7 +14,7 @@ const [kind] = process.argv.slice(2);
 console.error(`Started with the key ${process.env.KEY}.`);
 if (kind === "old" || kind === "ends") {
   const transport = new StdioServerTransport();
-  await scriptedTools().connect(transport);
+  await scriptedTools([], console.error).connect(transport);
   const { onmessage } = transport;
   let isBegun = false;
   transport.onmessage = (message) => {
@@ -23,5 +23,5 @@ if (kind === "old" || kind === "ends") {
     else if (kind === "ends") process.exit(1);
   };
 } else {
-  serveStdio(() => scriptedTools());
+  serveStdio(() => scriptedTools([], console.error));
 }

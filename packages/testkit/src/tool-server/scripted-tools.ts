@@ -9,9 +9,12 @@ const Answer = z.object({ city: z.string() });
 
 /**
  * A tool server with one tool for each thing that can come of a call.
- * @param more names of tools that do nothing
+ * @param more names of tools that do nothing, and say so at length
  */
-export function scriptedTools(more: readonly string[] = []): McpServer {
+export function scriptedTools(
+  more: readonly string[] = [],
+  log: (line: string) => void = () => {},
+): McpServer {
   const server = new McpServer(
     { name: "scripted-tools", version: "1.0.0" },
     { capabilities: { tools: { listChanged: true } } },
@@ -52,14 +55,16 @@ export function scriptedTools(more: readonly string[] = []): McpServer {
     return text(answer.kind === "elicit" ? `It was ${answer.action}.` : "Nothing.");
   });
   server.registerTool("wait", { description: "Never ends." }, async ({ mcpReq: { signal } }) => {
-    console.error("Waiting.");
+    log("Waiting.");
     await new Promise((resolve) => signal.addEventListener("abort", resolve));
-    console.error("The call was cancelled.");
+    log("The call was cancelled.");
     return text("");
   });
   server.registerTool("environment", { description: "Tells the server’s own environment." }, () =>
     text(JSON.stringify(process.env)),
   );
-  for (const name of more) server.registerTool(name, {}, () => text(""));
+  for (const name of more) {
+    server.registerTool(name, { description: name.repeat(700) }, () => text(""));
+  }
   return server;
 }

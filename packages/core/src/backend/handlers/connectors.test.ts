@@ -8,6 +8,7 @@ import {
   webConnector,
 } from "../../connectors/trial-connectors.ts";
 import { trialServer } from "../../providers/trial-server.ts";
+import { DeviceLinkError } from "../../workspaces/device-link-error.ts";
 import { trialDevice } from "../../workspaces/devices/trial-device.ts";
 import { trialBackend } from "./trial-backend.ts";
 
@@ -152,4 +153,33 @@ test("a connector that a person on a server adds is theirs alone", async () => {
     { isError: true },
   ]);
   expect(JSON.stringify(services.prefs.get(userId))).not.toContain("a-long-key");
+});
+
+test("a person’s own computer tells which connectors were set up on it", async () => {
+  const { services, signUp, window } = await trialBackend({ surface: "web" });
+  const token = await signUp("ada");
+  const userId = services.accounts.authenticate(token)?.user.id ?? "";
+  const ada = window(token, { client: { clientKind: "desktop", deviceId: "laptop" } });
+  const found = () => ada.call("connectors.import", {});
+  await expect(found()).rejects.toThrow("Import from Claude Code in the desktop app on the");
+  const entry = {
+    name: "files",
+    config: programConnector(),
+    secrets: [],
+    source: "~/.claude.json",
+  };
+  let isAllowed = true;
+  trialDevice((socket) => services.deviceLinks.attach(userId, "laptop", socket), {
+    hello: { services: ["mcp"] },
+    answers: {
+      "mcp.import": () => {
+        if (isAllowed) return [entry];
+        throw new DeviceLinkError("refused", "Open the import there first.");
+      },
+    },
+  });
+  await until(async () => expect(await found()).toEqual([entry]));
+  isAllowed = false;
+  await expect(found()).rejects.toMatchObject({ data: { code: "forbidden" } });
+  await expect(ada.call("mcp.import", {})).rejects.toThrow("works in the desktop app");
 });
