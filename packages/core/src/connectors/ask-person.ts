@@ -18,6 +18,10 @@ export async function askPerson(
 ): Promise<ElicitResult> {
   const { sessionId, callId } = call;
   const isForm = request.mode !== "url";
+  // The person opens the page with a click: an address may not be a script or a program's.
+  if (!isForm && !/^https?:$/.test(URL.parse(request.url)?.protocol ?? "")) {
+    return { action: "decline" };
+  }
   const asked = isForm ? { requestedSchema: request.requestedSchema } : { url: request.url };
   const question = { callId, server, message: request.message, ...asked };
   const { action, content } = await call.whileAsking(() =>

@@ -153,6 +153,8 @@ test("a connector that a person on a server adds is theirs alone", async () => {
     { isError: true },
   ]);
   expect(JSON.stringify(services.prefs.get(userId))).not.toContain("a-long-key");
+  await ada.call("users.delete", { id: userId });
+  expect(services.personalConnectors.current(userId)).toEqual([]);
 });
 
 test("a person’s own computer tells which connectors were set up on it", async () => {

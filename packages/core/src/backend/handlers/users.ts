@@ -55,6 +55,8 @@ export const userHandlers: HandlerFamily = (services) => {
         const sql = "SELECT id FROM sessions WHERE user_id = ?";
         for (const session of database.all<{ id: string }>(sql, id)) await chat.discard(session.id);
         accountAdmin.remove(id);
+        // Those that still run end, now that nothing of the person's is saved.
+        await services.personalConnectors.sync(id);
         return { ok: true };
       }),
   };

@@ -1,6 +1,6 @@
 import { StringDecoder } from "node:string_decoder";
 
-export const KEPT_OUTPUT_CHARS = 262_144;
+const KEPT_OUTPUT_CHARS = 262_144;
 
 export interface MissedOutput {
   readonly data: string;

@@ -1,0 +1,27 @@
+import { once } from "node:events";
+import { Worker } from "node:worker_threads";
+
+const MAX_MEMORY_MB = 1_024;
+
+/**
+ * The first message of a worker that is started for one task, or undefined when it takes longer than
+ * the limit. For work on outside text, which may be made to take years.
+ */
+export async function inWorker(
+  program: URL,
+  workerData: unknown,
+  limitMs: number,
+): Promise<unknown> {
+  const resourceLimits = { maxOldGenerationSizeMb: MAX_MEMORY_MB };
+  const worker = new Worker(program, { workerData, resourceLimits });
+  const timeUp = AbortSignal.timeout(limitMs);
+  try {
+    const [answer] = await once(worker, "message", { signal: timeUp });
+    return answer;
+  } catch (error) {
+    if (timeUp.aborted) return undefined;
+    throw error;
+  } finally {
+    await worker.terminate();
+  }
+}

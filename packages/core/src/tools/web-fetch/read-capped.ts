@@ -1,0 +1,15 @@
+/** The whole body, or null once it grows past `max` bytes, which ends the download. */
+export async function readCapped(
+  response: Response,
+  max: number,
+): Promise<Uint8Array<ArrayBuffer> | null> {
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
+  let size = 0;
+  // Leaving the loop early ends the download.
+  for await (const piece of response.body ?? []) {
+    size += piece.length;
+    if (size > max) return null;
+    pieces.push(piece);
+  }
+  return new Uint8Array(await new Blob(pieces).arrayBuffer());
+}
