@@ -121,6 +121,8 @@ export class SessionRun {
     this.#stayCurrent();
     if (isTopLevel(session) && (await this.#isBlocked(session, sessionHooks))) return "idle";
     this.#stayCurrent();
+    // A command may have kept the turn waiting until the person stopped it.
+    if (this.#signal.aborted) return "idle";
     if (isTopLevel(session) && this.#start.submitted) {
       await this.#rewrite(await expandSlash(session, this.#deps));
     }
