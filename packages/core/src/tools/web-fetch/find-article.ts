@@ -100,7 +100,7 @@ function titleOf(page: HtmlElement, body: HtmlElement): string {
     clean(textOf(h1)),
   );
   const named = headings.find((heading) => heading !== "" && whole.includes(heading));
-  return named ?? whole.replace(/^(.{15,}) [|–—·-] .*$/, "$1");
+  return named ?? whole.replace(/^(.{10,}) [|–—·-] .*$/, "$1");
 }
 
 const clean = (text: string) => text.replace(/\s+/g, " ").trim();

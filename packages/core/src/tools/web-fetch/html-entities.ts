@@ -34,7 +34,7 @@ const WINDOWS = "€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”�
 export const decodeEntities = (text: string): string =>
   text.includes("&")
     ? text.replace(
-        /&(?:#x([\da-f]{1,6})|#(\d{1,7})|(\w{2,10})(?![\w=]))(?:;|\b)/gi,
+        /&(?:#x([\da-f]{1,6})|#(\d{1,7})|(\w{2,10})(?![\w=]));?/gi,
         (whole, hex, decimal, name) =>
           name ? (characters.get(name) ?? whole) : numbered(hex, decimal),
       )

@@ -80,7 +80,7 @@ class MarkdownWriter {
       // A list in an item follows its text at once.
       const text = blocks.replace(/^(.+)\n\n(?=- |\d+\. )/, "$1\n");
       const mark = tag === "ol" ? `${number++}. ` : "- ";
-      items.push(mark + text.replaceAll("\n", `\n${" ".repeat(mark.length)}`).replace(/ +$/gm, ""));
+      items.push(mark + text.replace(/\n(?=[^\n])/g, `\n${" ".repeat(mark.length)}`));
     }
     const isTight = items.every((item) => !item.includes("\n\n"));
     return items.join(isTight ? "\n" : "\n\n");
@@ -197,13 +197,14 @@ function framed(text: string, mark: string, end = mark): string {
 }
 
 function codeBlock(element: HtmlElement): string {
-  const code = textWithBreaks(element).replace(/^\n|\s+$/g, "");
+  const code = textWithBreaks(element).replace(/^\n/, "").trimEnd();
   const classes = [element, ...findElements(element, ({ tag }) => tag === "code")]
     .map(({ attributes }) => attributes.get("class") ?? "")
     .join(" ");
   const language = /(?:^|\s)lang(?:uage)?-([\w+#-]+)/.exec(classes)?.[1] ?? "";
-  const longest = Math.max(2, ...(code.match(/`{3,}/g) ?? []).map((run) => run.length));
-  const fence = "`".repeat(longest + 1);
+  let fence = "```";
+  for (const [ticks] of code.matchAll(/`{3,}/g))
+    if (ticks.length >= fence.length) fence = `${ticks}\``;
   return code && `${fence}${language}\n${code}\n${fence}`;
 }
 
