@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { ScriptedGitHub } from "../../cloud/scripted-github.ts";
 import { trialBackend } from "./trial-backend.ts";
 
@@ -23,4 +23,35 @@ test("people reach their own GitHub account, and only codespaces that are there"
   });
   await ada.call("github.disconnect", {});
   expect(await ada.call("github.status", {})).toEqual({ connected: false });
+});
+
+test("a codespace becomes a folder whose own settings count only when the person says so", async () => {
+  const service = new ScriptedGitHub();
+  service.codespaces.push({ name: "my-space" });
+  const { services, person } = await trialBackend({ fetch: service.fetch });
+  const ada = await person("ada");
+  const { id: userId } = await ada.call("account.get", {});
+  await ada.call("github.connectToken", { token: "ghp_ada-token" });
+  const changed = ada.hear("workspaces.changed");
+  const add = vi
+    .spyOn(services.workspaces, "addCodespace")
+    .mockImplementation(async (_userId, host, root, trusted) => ({
+      id: "w1",
+      kind: "codespace",
+      name: "app",
+      root,
+      host,
+      deviceId: null,
+      available: true,
+      scratch: false,
+      trusted,
+      lastUsedAt: 1,
+    }));
+  await ada.call("workspaces.addCodespace", { name: "my-space" });
+  await ada.call("codespaces.open", { repo: "ada/app", trust: true });
+  expect(add.mock.calls).toEqual([
+    [userId, "my-space", "/workspaces/app", false],
+    [userId, "my-space", "/workspaces/app", true],
+  ]);
+  expect(changed).toHaveLength(2);
 });

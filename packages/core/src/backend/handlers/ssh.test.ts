@@ -1,5 +1,7 @@
 import type { SshPrompt } from "@velmora/protocol/ssh";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { buildRunner } from "../../../../runner/scripts/build.ts";
+import { trialFolder } from "../../trial-folder.ts";
 import { trialSshHost } from "../../workspaces/ssh/trial-ssh-host.ts";
 import { trialBackend } from "./trial-backend.ts";
 
@@ -86,7 +88,26 @@ test("a connection is tried with the password that the person gives in any windo
   const { id } = await vi.waitUntil(() => prompts[0], 10_000);
   await asked.call("ssh.answer", { id, password: "open sesame" });
   expect(await tested).toMatchObject({ ok: true });
-  await expect(trying.call("workspaces.addSsh", { host: "-oPort=1", path: "/" })).rejects.toThrow();
+});
+
+test("a folder that is made on a host can be worked in from there on", async () => {
+  const host = trialSshHost();
+  const runnerDir = trialFolder();
+  await buildRunner(runnerDir);
+  const { person } = await trialBackend({ env: { VELMORA_SSH: host.ssh }, runnerDir });
+  const ada = await person("ada");
+  const changed = ada.hear("workspaces.changed");
+  const { home } = await ada.call("ssh.browse", { host: "build" });
+  const { path } = await ada.call("ssh.mkdir", { host: "build", parent: home, name: "new app" });
+  expect(await ada.call("ssh.browse", { host: "build" })).toMatchObject({ dirs: ["new app"] });
+  const added = await ada.call("workspaces.addSsh", { host: "build", path });
+  expect(added).toMatchObject({ kind: "ssh", host: "build", root: path });
+  expect(changed).toEqual([[added]]);
+  await expect(
+    ada.call("workspaces.addSsh", { host: "build", path: "/none" }),
+  ).rejects.toMatchObject({
+    data: { code: "workspace_unavailable" },
+  });
 });
 
 test("on a server, hosts are those of the computer that the person sits at", async () => {

@@ -2,9 +2,9 @@ import { randomUUID } from "node:crypto";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { DeviceSshConnection, SshAnswers, SshProbe } from "@velmora/protocol/device-start";
-import { messageOf } from "../../message-of.ts";
 import { askpassEnv, questionsIn } from "./askpass.ts";
 import { target } from "./connection-shell.ts";
+import { startFailure } from "./remote-run.ts";
 import { runProgram } from "./run-program.ts";
 
 const PROBE_MS = 25_000;
@@ -33,7 +33,7 @@ export async function probeSsh(
   const { code, stderr } = await runProgram(ssh, [...args, ...target(connection), "true"], {
     env: script ? askpassEnv(script, log, answers) : {},
     timeoutMs: PROBE_MS,
-  }).catch((error) => ({ code: null, stderr: messageOf(error) }));
+  }).catch((error) => ({ code: null, stderr: startFailure(ssh, error) }));
   const prompts = script ? questionsIn(await takeLog(log)) : [];
   return {
     code,

@@ -25,7 +25,8 @@ export async function remoteRun(
   }
 }
 
-function startFailure(command: string, error: unknown): string {
+/** Why a program that leads to another machine didn’t start, in a sentence for people. */
+export function startFailure(command: string, error: unknown): string {
   const program = command.replace(/^.*[/\\]/, "").replace(/\.exe$/i, "");
   if (codeOf(error) === "ENOENT" && program === "gh") {
     return "Codespaces need the GitHub CLI (gh) on this computer. Install it from https://cli.github.com (on a Mac: brew install gh), then try again. You don’t need to sign in to it: Velmora uses the token you connected.";
