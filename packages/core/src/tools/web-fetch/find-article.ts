@@ -15,7 +15,9 @@ const MIN_LINE_CHARS = 25;
 /** How much of the text an inner element must hold to be the article itself. */
 const MAIN_SHARE = 0.8;
 
-const ASIDE_TAGS = new Set("aside dialog footer nav noscript script search style svg".split(" "));
+const ASIDE_TAGS = new Set(
+  "aside dialog footer nav noscript script search select style svg template textarea".split(" "),
+);
 const ASIDE_ROLES = new Set(
   "alert banner complementary contentinfo dialog menu navigation search toolbar".split(" "),
 );
@@ -95,12 +97,15 @@ function isAside({ tag, attributes }: HtmlElement): boolean {
 function titleOf(page: HtmlElement, body: HtmlElement): string {
   const [title] = findElements(page, ({ tag }) => tag === "title");
   const whole = title ? clean(textOf(title)) : "";
-  // Titles also name the site: "Bread - The Baker's Blog".
-  const headings = [...findElements(body, ({ tag }) => tag === "h1")].map((h1) =>
-    clean(textOf(h1)),
+  const headings = [...findElements(body, ({ tag }) => tag === "h1")]
+    .map((heading) => clean(textOf(heading)))
+    .filter((heading) => heading !== "");
+  // Titles also name the site, and mostly behind the article: "Bread - The Baker's Blog".
+  return (
+    headings.find((heading) => whole.startsWith(heading)) ??
+    headings.find((heading) => whole.includes(heading)) ??
+    whole.replace(/^(.{10,}) [|–—·-] .*$/, "$1")
   );
-  const named = headings.find((heading) => heading !== "" && whole.includes(heading));
-  return named ?? whole.replace(/^(.{10,}) [|–—·-] .*$/, "$1");
 }
 
 const clean = (text: string) => text.replace(/\s+/g, " ").trim();
