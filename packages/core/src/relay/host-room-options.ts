@@ -1,0 +1,17 @@
+import type { RelayTiming } from "./relay-timing.ts";
+import type { KeyPair } from "./x25519.ts";
+
+export interface HostRoomOptions {
+  readonly relayUrl: string;
+  readonly roomId: string;
+  readonly hostToken: string;
+  readonly staticKey: KeyPair;
+  /** A guest must prove one of these, of 32 bytes each; at most 8. */
+  readonly psks: readonly Uint8Array[];
+  readonly knownPeers?: KnownPeers;
+  readonly timing?: Partial<RelayTiming>;
+  readonly now?: () => number;
+}
+
+/** Public keys, in base64 or as bytes, or what tells whether a key is known. */
+export type KnownPeers = readonly (string | Uint8Array)[] | ((publicKey: Uint8Array) => boolean);
