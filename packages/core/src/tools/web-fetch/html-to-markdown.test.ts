@@ -10,7 +10,7 @@ const markdown = (html: string) => pageMarkdown(html, "https://example.com/blog/
 test("a page becomes its main article, with absolute links", () => {
   const html = `<!doctype html><title>Bread &amp; salt | The Baker</title>
     <nav><a href="/">Home</a></nav><div class="sidebar">${PROSE.repeat(9)}</div>
-    <div id="page"><main><h2>Dough</h2><p>${PROSE.repeat(3)}<a href="../salt?a=1&copy=2">More</a>
+    <div id="page"><main><h2><a href="#dough">Dough</a><a href="#dough">#</a></h2><p>${PROSE.repeat(3)}<a href="../salt?a=1&copy=2">More</a>
     <p>It&#39;s <b> easy </b>&mdash; <code>a_b</code>
     <ul><li>Flour<li>Water<ol start=3><li>Warm</ol></ul>
     <pre class="language-sh"><code>if a &lt; b\n  echo</code></pre>

@@ -49,7 +49,7 @@ class MarkdownWriter {
     const { tag, children } = element;
     const level = HEADING.exec(tag)?.[1];
     if (level) {
-      const text = this.#oneLine(element);
+      const text = this.#oneLine({ ...element, children: withoutAnchors(children) });
       return text && `${"#".repeat(Number(level))} ${text}`;
     }
     switch (tag) {
@@ -181,6 +181,17 @@ function holdsBlocks(element: HtmlElement): boolean {
   if (element.tag === "a") return false;
   return element.children.some((child) => typeof child !== "string" && holdsBlocks(child));
 }
+
+/** Headings link to themselves, by their whole text or by a sign beside it. */
+const withoutAnchors = (nodes: readonly HtmlNode[]): HtmlNode[] =>
+  nodes.flatMap((node): HtmlNode[] => {
+    if (typeof node === "string") return [node];
+    const children = withoutAnchors(node.children);
+    if (node.tag !== "a" || !node.attributes.get("href")?.startsWith("#")) {
+      return [{ ...node, children }];
+    }
+    return /[\p{L}\p{N}]/u.test(textOf(node)) ? children : [];
+  });
 
 const tidy = (text: string) =>
   text
