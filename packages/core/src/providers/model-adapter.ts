@@ -126,6 +126,9 @@ export interface ProviderInstance {
   readonly modelsAtOnce?: number;
 }
 
+/** How a provider is reached and called, be it one for text or for media. */
+export type ProviderAccess = Pick<ProviderInstance, "name" | "baseUrl" | "apiKey" | "headers">;
+
 /** What every adapter is given besides its provider. */
 export interface AdapterDeps {
   readonly fetch: typeof fetch;

@@ -5,7 +5,7 @@
 import type { MessageError } from "@velmora/protocol/messages";
 import { isRecord, parseJson, rec, str } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
-import type { ProviderInstance } from "./model-adapter.ts";
+import type { ProviderAccess } from "./model-adapter.ts";
 import { redact } from "./redact.ts";
 
 export const PROVIDERS_FIX = "settings/providers";
@@ -63,7 +63,7 @@ const BUSY = /overloaded|rate.?limit|server_error|api_error|timeout|unavailable/
  * @param kind the provider's own type of the error
  */
 export function classifyError(
-  instance: ProviderInstance,
+  instance: ProviderAccess,
   status: number | undefined,
   kind: string,
   message: string,
@@ -139,7 +139,7 @@ export function classifyError(
 /** The failure that a response with a failed status tells of. Reads its body. */
 export async function httpError(
   response: Response,
-  instance: ProviderInstance,
+  instance: ProviderAccess,
 ): Promise<MessageError> {
   const body = await beginningOf(response).catch(() => "");
   const { error } = rec(parseJson(body));
@@ -194,7 +194,7 @@ export function retryAfterMs(headers: Headers, now: number): number | undefined 
 }
 
 /** The failure that was thrown on the way to a provider or while its answer came. */
-export function exceptionError(failure: unknown, instance: ProviderInstance): MessageError {
+export function exceptionError(failure: unknown, instance: ProviderAccess): MessageError {
   const { name } = instance;
   const host = URL.parse(instance.baseUrl)?.host || instance.baseUrl;
   const message = messageOf(failure);

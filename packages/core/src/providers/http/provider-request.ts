@@ -1,5 +1,10 @@
 import type { MessageError } from "@velmora/protocol/messages";
-import type { AdapterDeps, HealthResult, ProviderInstance } from "../model-adapter.ts";
+import type {
+  AdapterDeps,
+  HealthResult,
+  ProviderAccess,
+  ProviderInstance,
+} from "../model-adapter.ts";
 import {
   classifyError,
   exceptionError,
@@ -38,7 +43,7 @@ export type StreamedPost =
 /** Throws only when the exchange itself fails: no connection, or a cancellation. */
 export async function postStream(
   deps: Fetch,
-  instance: ProviderInstance,
+  instance: ProviderAccess,
   url: string,
   headers: HeaderRecord,
   body: object,
@@ -67,7 +72,7 @@ export interface JsonRequest {
 /** The parsed answer. Throws a `ProviderHttpError` for a failed status. */
 export async function requestJson(
   deps: Fetch,
-  instance: ProviderInstance,
+  instance: ProviderAccess,
   url: string,
   { method = "GET", headers, body, signal }: JsonRequest,
 ): Promise<unknown> {
@@ -90,7 +95,7 @@ export type InterpretHealth = (
 /** A server that can't be reached is an answer; only a cancellation is thrown. */
 export async function probe(
   deps: Fetch,
-  instance: ProviderInstance,
+  instance: ProviderAccess,
   url: string,
   headers: HeaderRecord,
   signal?: AbortSignal,

@@ -1,0 +1,35 @@
+import type { ImageProviderType } from "@velmora/protocol/images";
+import { guardedImageFetch, MAX_RESPONSE_BYTES } from "./guarded-image-fetch.ts";
+import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "./media-adapter.ts";
+
+type CreateAdapter = (instance: ImageInstance, deps: ImageAdapterDeps) => ImageAdapter;
+
+/** How each kind of media provider is spoken to. */
+export const DIALECTS: Readonly<Partial<Record<ImageProviderType, CreateAdapter>>> = {};
+
+/** Those whose answers may hold a clip. */
+const VIDEO_DIALECTS: ReadonlySet<ImageProviderType> = new Set([
+  "fal",
+  "replicate",
+  "bfl",
+  "gemini",
+  "swarmui",
+  "comfyui",
+  "openrouter-video",
+  "xai-video",
+]);
+
+/** The largest clip, 512 MiB, written in base64. */
+const VIDEO_RESPONSE_BYTES = Math.ceil(1.4 * 536_870_912);
+
+export function createImageAdapter(instance: ImageInstance, deps: ImageAdapterDeps): ImageAdapter {
+  const create = DIALECTS[instance.type];
+  if (!create)
+    throw new Error(`${instance.name}: this kind of image provider isn't available yet.`);
+  const fetch = guardedImageFetch(deps.fetch, responseLimit(instance.type));
+  return create(instance, { ...deps, fetch });
+}
+
+export function responseLimit(type: ImageProviderType): number {
+  return VIDEO_DIALECTS.has(type) ? VIDEO_RESPONSE_BYTES : MAX_RESPONSE_BYTES;
+}
