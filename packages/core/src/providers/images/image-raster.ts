@@ -82,7 +82,7 @@ function fromRaster({ width, height, data }: Raster) {
 }
 
 /** The source pixels that each target pixel covers along one side. */
-function spans(source: number, target: number): [start: number, end: number][] {
+export function spans(source: number, target: number): [start: number, end: number][] {
   const ratio = source / target;
   return Array.from({ length: target }, (_, at) => {
     const start = Math.floor(at * ratio);
