@@ -1,4 +1,12 @@
-import type { ProviderConfig, SettingsSchema } from "@velmora/protocol/settings";
+/** Of text or of media. */
+interface Provider {
+  readonly id: string;
+}
+
+interface CheckedSettings {
+  readonly providers: readonly Provider[];
+  readonly models: unknown;
+}
 
 export interface SettingsNews {
   /** Providers that are new or edited, by hand in the settings file too. */
@@ -14,7 +22,7 @@ export class KnownSettings {
   #models = "";
 
   /** What is new in the settings; from now on that is known. */
-  update({ providers, models }: Pick<SettingsSchema, "providers" | "models">): SettingsNews {
+  update({ providers, models }: CheckedSettings): SettingsNews {
     const ids = new Set(providers.map(({ id }) => id));
     const removed = [...this.#providers.keys()].filter((id) => !ids.has(id));
     const changed = providers.filter((each) => this.#providers.get(each.id) !== keyOf(each));
@@ -31,7 +39,7 @@ export class KnownSettings {
   }
 
   /** An edit that its author acts on: it will be no news. */
-  expect(provider: ProviderConfig): void {
+  expect(provider: Provider): void {
     this.#providers.set(provider.id, keyOf(provider));
   }
 
@@ -41,6 +49,6 @@ export class KnownSettings {
 }
 
 /** The same whatever the order in which the fields were written. */
-function keyOf(provider: ProviderConfig): string {
+function keyOf(provider: Provider): string {
   return JSON.stringify(Object.entries(provider).sort(([a], [b]) => (a < b ? -1 : 1)));
 }
