@@ -213,7 +213,7 @@ export class PersonalMediaServers {
     const { access, secrets } = this.#deps;
     const { id, userId, deviceId } = row;
     const ownKey = typedKey || (await secrets.forUser(userId, keyIdOf(row)));
-    const headers = ownKey ? { authorization: `Bearer ${ownKey}` } : {};
+    const headers: Record<string, string> = ownKey ? { authorization: `Bearer ${ownKey}` } : {};
     return {
       config: configOf(row),
       deps: {
