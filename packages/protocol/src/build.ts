@@ -72,7 +72,11 @@ export const SERVICES = {
     api: "https://generativelanguage.googleapis.com",
     keys: "https://aistudio.google.com/apikey",
   },
-  gitHub: { api: "https://api.github.com", site: "https://github.com" },
+  gitHub: {
+    api: "https://api.github.com",
+    site: "https://github.com",
+    archives: "https://codeload.github.com",
+  },
   groq: { api: "https://api.groq.com/openai", keys: "https://console.groq.com/keys" },
   huggingFace: {
     api: "https://router.huggingface.co",

@@ -29,6 +29,7 @@ const steps: readonly Step[] = [
 /** They end with the process, and faster so. */
 const watches: readonly Step[] = [
   ({ promptOverrides }) => promptOverrides.unwatch(),
+  ({ stopExtensionWatch }) => stopExtensionWatch(),
   ({ settings }) => settings.unwatch(),
 ];
 

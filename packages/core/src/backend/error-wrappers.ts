@@ -8,6 +8,7 @@ import { PrefsValidationError } from "../accounts/prefs-repo.ts";
 import { ScreenLockError } from "../accounts/screen-lock.ts";
 import { GitHubError } from "../cloud/github-error.ts";
 import { PersonalConnectorError } from "../connectors/personal-connector-error.ts";
+import { InstallError } from "../extensions/installs/install-error.ts";
 import { messageOf } from "../message-of.ts";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
 import { SettingsValidationError } from "../settings/settings-service.ts";
@@ -82,6 +83,12 @@ export function githubErrors<Result>(work: Work<Result>): Promise<Result> {
 export function connectorErrors<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) =>
     error instanceof PersonalConnectorError ? appError(error.code, error.message) : null,
+  );
+}
+
+export function installErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) =>
+    error instanceof InstallError ? appError(error.code, error.message, error.data) : null,
   );
 }
 

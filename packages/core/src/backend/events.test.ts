@@ -65,7 +65,9 @@ test("a device that comes or goes changes what its person alone can use", async 
   const forgotten: string[] = [];
   wireEvents({
     ...services,
-    deviceHomes: { forget: (id) => forgotten.push(id) },
+    deviceHomes: Object.assign(services.deviceHomes, {
+      forget: (id: string) => forgotten.push(id),
+    }),
     deviceLinks: Object.assign(services.deviceLinks, {
       onDevicesChanged: (tell: (userId: string) => void) => {
         tell(userId);

@@ -42,7 +42,9 @@ test("what one person or window has to know reaches nobody else", async () => {
   const forgotten: unknown[] = [];
   devices.wire?.({
     ...services,
-    deviceHomes: { forget: (...home) => forgotten.push(home) },
+    deviceHomes: Object.assign(services.deviceHomes, {
+      forget: (...home: unknown[]) => forgotten.push(home),
+    }),
     deviceLinks: Object.assign(services.deviceLinks, { onHomeChanged: tells(userId, "laptop") }),
   });
   expect(forgotten).toEqual([[userId, "laptop"]]);
@@ -62,7 +64,10 @@ test("admins hear more of what models are used for dictation and decisions", asy
   assistants.wire?.({
     ...services,
     dictation: { ...dictation, status, onChange: tells() },
-    decisions: { ...decisions, status: async (admin) => status(admin), onChange: tells() },
+    decisions: Object.assign(decisions, {
+      status: async (admin: boolean) => status(admin),
+      onChange: tells(),
+    }),
   });
   await new Promise(setImmediate);
   const all = (admin: boolean) => [

@@ -1,10 +1,24 @@
-import { randomBytes, randomUUID } from "node:crypto";
+import { createHash, randomBytes, randomUUID } from "node:crypto";
 import type { Exchange } from "./exchange.ts";
 import { asText, type JsonObject } from "./json.ts";
-import type { Service } from "./service.ts";
+import { madeTarball, type ScriptedLink } from "./made-tarball.ts";
+import type { Route, Service } from "./service.ts";
+import type { ServiceOptions } from "./services.ts";
 
-/** GitHub's device sign-in, with a person who enters each code at once, and the token for Copilot. */
-export function github(): Service {
+export interface ScriptedRepository {
+  /** `owner/repo` */
+  name: string;
+  /** Path to content. */
+  files: Record<string, string | ScriptedLink>;
+  /** Branches and tags besides `main`. */
+  refs?: string[];
+}
+
+/**
+ * GitHub's device sign-in, with a person who enters each code at once, the token for Copilot, and
+ * public repositories, each with a single commit.
+ */
+export function github({ repositories = [] }: ServiceOptions): Service {
   const devices = new Set<string>();
   return {
     errorBody: ({ message }) => ({ message }),
@@ -37,7 +51,27 @@ export function github(): Service {
           refresh_in: 1500,
           endpoints: { api: "https://api.individual.githubcopilot.com" },
         }),
+      ...Object.assign({}, ...repositories.map(routesOf)),
     },
+  };
+}
+
+function routesOf({ name, files, refs = [] }: ScriptedRepository): Service["routes"] {
+  const sha = createHash("sha1").update(JSON.stringify(files)).digest("hex");
+  const top = `${name.replace(/^.*\//, "")}-${sha}`;
+  const tarball = madeTarball(
+    Object.entries(files).map(([path, content]) => [`${top}/${path}`, content]),
+  );
+  const commits = ["main", sha, ...refs].map((ref): [string, Route] => [
+    `GET /repos/${name}/commits/${encodeURIComponent(ref)}`,
+    (exchange) => exchange.json({ sha }),
+  ]);
+  return {
+    [`GET /repos/${name}`]: (exchange) =>
+      exchange.json({ full_name: name, default_branch: "main" }),
+    ...Object.fromEntries(commits),
+    [`GET /${name}/tar.gz/${sha}`]: (exchange) =>
+      exchange.send(200, tarball, { "content-type": "application/x-gzip" }),
   };
 }
 

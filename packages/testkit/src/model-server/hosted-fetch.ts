@@ -5,7 +5,7 @@ const HOSTS: readonly [host: RegExp, service: ServiceName][] = [
   [/^api\.openai\.com$/, "openai"],
   [/^auth\.openai\.com$/, "openai-sign-in"],
   [/^chatgpt\.com$/, "chatgpt"],
-  [/^(api\.)?github\.com$/, "github"],
+  [/^((api|codeload)\.)?github\.com$/, "github"],
   [/^api\.mistral\.ai$/, "mistral"],
   [/^registry\.npmjs\.org$/, "npm"],
   [/^([a-z]+\.)?openrouter\.ai$/, "openrouter"],

@@ -2,7 +2,7 @@ import { anthropic } from "./anthropic.ts";
 import { chatgpt } from "./chatgpt.ts";
 import { claudeCode } from "./claude-code.ts";
 import { copilot } from "./copilot.ts";
-import { github } from "./github.ts";
+import { github, type ScriptedRepository } from "./github.ts";
 import { llamaServer } from "./llama-server.ts";
 import { lmStudio } from "./lm-studio.ts";
 import { mistral } from "./mistral.ts";
@@ -22,6 +22,8 @@ export interface ServiceOptions {
   router?: boolean;
   /** What the npm registry holds. */
   packages?: ScriptedPackage[];
+  /** What GitHub shows to everybody. */
+  repositories?: ScriptedRepository[];
 }
 
 export type ServiceName = keyof ReturnType<typeof createServices>;
@@ -40,7 +42,7 @@ export function createServices(options: ServiceOptions) {
     mistral: mistral(options),
     openrouter: openrouter(options),
     "openai-sign-in": openaiSignIn(),
-    github: github(),
+    github: github(options),
     npm: npmRegistry(options),
   } satisfies Record<string, Service>;
 }

@@ -1,5 +1,7 @@
+import { DeviceHomes } from "../../extensions/device-homes.ts";
 import { DeviceLinks } from "../../workspaces/devices/device-links.ts";
 import type { Area } from "../area.ts";
+import { deviceName } from "../clients/device-name.ts";
 import { WrittenFrom } from "../clients/written-from.ts";
 import type { Services } from "../services.ts";
 
@@ -9,20 +11,22 @@ export interface DeviceServices {
   readonly writtenFrom: WrittenFrom;
 }
 
-/** What people keep for agents in the home folders of their devices, as it was last read. */
-export interface DeviceHomes {
-  /** Has it read anew: of one device, or of all that the person has. */
-  forget(userId: string, deviceId?: string): void;
-}
-
 export const devices: Area = {
   wire,
-  build: (services): DeviceServices => ({
-    deviceLinks: new DeviceLinks(),
-    deviceHomes: { forget: () => {} },
-    writtenFrom: new WrittenFrom(services),
-  }),
+  build,
 };
+
+function build(services: Services): DeviceServices {
+  const deviceLinks = new DeviceLinks();
+  return {
+    deviceLinks,
+    deviceHomes: new DeviceHomes({
+      links: deviceLinks,
+      deviceName: (userId, deviceId) => deviceName(services, userId, deviceId),
+    }),
+    writtenFrom: new WrittenFrom(services),
+  };
+}
 
 function wire({ deviceLinks, deviceHomes, broadcasts }: Services): void {
   deviceLinks.onHomeChanged((userId, deviceId) => {

@@ -1,40 +1,50 @@
-import { absentServices } from "../../agent/absent-services.ts";
-import type { ExtensionCatalog, HooksPort } from "../../agent/ports.ts";
-import type { PermissionRules } from "../../permissions/permission-decision.ts";
-import type { InstructionReader } from "../../prompts/instruction-files.ts";
-import type { Workspace } from "../../workspaces/workspace.ts";
+import { CommandHooks } from "../../agent/hooks/command-hooks.ts";
+import type { HooksPort } from "../../agent/ports.ts";
+import type { Extensions } from "../../extensions/find-extensions.ts";
 import type { Area } from "../area.ts";
+import { extensionsFor } from "../chat/person-extensions.ts";
+import { type Homes, personHomes } from "../chat/person-homes.ts";
+import { sessionHooks } from "../chat/session-hooks.ts";
+import { watchExtensions } from "../extension-watch.ts";
+import { pluginHandlers } from "../handlers/plugins.ts";
+import { skillHandlers } from "../handlers/skills.ts";
+import { slashHandlers } from "../handlers/slash.ts";
+import { Installs } from "../installs.ts";
+import type { Services } from "../services.ts";
 
 export interface ExtensionServices {
   readonly homes: Homes;
+  readonly installs: Installs;
   /** The skills, commands and agents of a person, and of the folder that they work in. */
   readonly extensionsFor: (
     userId: string | null,
     workspaceId: string | null,
-  ) => Promise<ExtensionCatalog>;
+    /** The computer that the person sits at, whose home folder counts without a folder. */
+    deviceId?: string | null,
+  ) => Promise<Extensions>;
   readonly hooks: HooksPort;
-}
-
-/** People's home folders, which may hold instructions and Claude Code's settings. */
-export interface Homes {
-  /** The one that counts for work in this folder, if it can be read. */
-  homeFor(userId: string, folder: Workspace): Promise<Home | null>;
-  /** What the person allowed, or forbade, to Claude Code; no rules unless they count here. */
-  ownerClaudeSettings(home: Home | null): Promise<{ readonly rules: PermissionRules }>;
-}
-
-export interface Home {
-  readonly home: string;
-  readonly reader: InstructionReader;
+  readonly stopExtensionWatch: () => void;
 }
 
 export const extensions: Area = {
-  build: (): ExtensionServices => ({
-    homes: {
-      homeFor: async () => null,
-      ownerClaudeSettings: async () => ({ rules: { allow: [], ask: [], deny: [] } }),
-    },
-    extensionsFor: async () => ({ skills: [], commands: [], agents: [] }),
-    hooks: absentServices.hooks,
-  }),
+  build,
+  handlers: [skillHandlers, pluginHandlers, slashHandlers],
 };
+
+function build(services: Services): ExtensionServices {
+  const { platform, sessions, settings } = services;
+  return {
+    homes: personHomes(services),
+    installs: new Installs(services),
+    extensionsFor: (userId, workspaceId, deviceId) =>
+      extensionsFor(services, userId, workspaceId, deviceId),
+    hooks: new CommandHooks({
+      repo: sessions,
+      settings: () => settings.effective,
+      hookSet: (session) => sessionHooks(services, session),
+      hookError: (sessionId, message) =>
+        platform.logger.error(`hook failed in session ${sessionId}: ${message}`),
+    }),
+    stopExtensionWatch: watchExtensions(services),
+  };
+}

@@ -22,7 +22,10 @@ async function start() {
     ...services,
     workspaces: { ...services.workspaces, open: async () => folder },
     folderContent: { ...services.folderContent, projectRules: async () => rules("project") },
-    homes: { ...services.homes, ownerClaudeSettings: async () => ({ rules: rules("claude") }) },
+    homes: {
+      ...services.homes,
+      ownerClaudeSettings: async () => ({ rules: rules("claude"), hooks: [] }),
+    },
   };
   return async (given: Partial<NewSession>) =>
     permissionContext(withFolder, await session({ workspaceId: "app", ...given }));

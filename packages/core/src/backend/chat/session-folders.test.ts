@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { expect, test } from "vitest";
+import { hostHome } from "../../extensions/host-home.ts";
 import { NO_FILES } from "../../prompts/instruction-files.ts";
 import type { CodeContextOptions } from "../../workspaces/project/code-context.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
@@ -41,10 +42,11 @@ async function start(surface: "desktop" | "web", facts: Partial<Workspace> = {})
     },
     homes: {
       ...services.homes,
-      homeFor: async () => ({
-        home: "/home/ada",
-        reader: { ...NO_FILES, read: async (path) => `${path} of the home` },
-      }),
+      homeFor: async () =>
+        hostHome("/home/ada", {
+          reader: { ...NO_FILES, read: async (path) => `${path} of the home` },
+          sameMachine: true,
+        }),
     },
   });
   return { ...trial, folder, folders, asked };

@@ -1,0 +1,90 @@
+import { cutText } from "../cut-text.ts";
+import { str } from "../loose-values.ts";
+import {
+  type ExtensionSource,
+  type FoundIn,
+  firstOfEachName,
+  fullName,
+  readEntries,
+} from "./extension-source.ts";
+import { frontmatter, oneLine } from "./front-matter.ts";
+
+/** What skills and agents may be called. */
+export const NAME = /^[a-z0-9]+(?:-[a-z0-9]+)*$/;
+
+const MAX_DESCRIPTION_CHARS = 1_024;
+
+/** What a skill's own file says of it. */
+export interface SkillFacts {
+  readonly name: string;
+  readonly description: string;
+  /** Only people can start it. */
+  readonly disableModelInvocation: boolean;
+  /** People can start it with a slash. */
+  readonly userInvocable: boolean;
+  readonly argumentHint?: string | undefined;
+  /** What is wrong with its front matter. */
+  readonly warnings: readonly string[];
+}
+
+export interface SkillDefinition extends SkillFacts, FoundIn {
+  readonly dir: string;
+  readonly path: string;
+  /** The folder of the plugin that brings it. */
+  readonly pluginRoot?: string | undefined;
+}
+
+export async function discoverSkills(
+  sources: readonly ExtensionSource[],
+): Promise<SkillDefinition[]> {
+  const candidates = await readEntries(sources, readSkill);
+  const seen = new Set<string>();
+  const skills = candidates.flatMap((candidate) => {
+    // A folder that is reached through a link as well counts once, at its first place.
+    if (!candidate || seen.has(candidate.realDir)) return [];
+    seen.add(candidate.realDir);
+    return candidate.skill ?? [];
+  });
+  return firstOfEachName(skills);
+}
+
+/** Null for a text without a description. */
+export function parseSkill(text: string, folder: string): SkillFacts | null {
+  const { values, warnings } = frontmatter(text);
+  const description = cutText(oneLine(values.description), MAX_DESCRIPTION_CHARS);
+  if (!description) return null;
+  const given = str(values.name)?.trim() || folder;
+  const isValid = NAME.test(given);
+  return {
+    name: isValid ? given : folder,
+    description,
+    disableModelInvocation: values["disable-model-invocation"] === true,
+    userInvocable: values["user-invocable"] !== false,
+    argumentHint: str(values["argument-hint"]),
+    warnings: [...warnings, ...nameWarnings(given, folder, isValid)],
+  };
+}
+
+function nameWarnings(name: string, folder: string, isValid: boolean): string[] {
+  const invalid = `“${name}” isn't a valid skill name (lowercase letters, digits and hyphens); using the folder name.`;
+  if (!isValid) return [invalid];
+  return name === folder ? [] : [`The name “${name}” differs from its folder “${folder}”.`];
+}
+
+async function readSkill(
+  source: ExtensionSource,
+  root: string,
+  entry: string,
+): Promise<{ readonly realDir: string; readonly skill: SkillDefinition | null } | null> {
+  const { fs, location, scope, plugin } = source;
+  const dir = root + fs.sep + entry;
+  const path = `${dir}${fs.sep}SKILL.md`;
+  const text = await fs.read(path);
+  if (text === null) return null;
+  const realDir = await fs.realpath(dir).catch(() => dir);
+  const facts = parseSkill(text, entry);
+  if (!facts) return { realDir, skill: null };
+  const name = fullName(source, facts.name);
+  const skill = { ...facts, name, dir, path, location, scope, pluginRoot: plugin?.root };
+  return { realDir, skill };
+}

@@ -1,0 +1,35 @@
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+
+/** A repository may hold so much. */
+export const MAX_UNPACKED_BYTES = 100 * 1024 * 1024;
+
+/** Links and devices could lead out of the folder. */
+const TYPES: ReadonlySet<string> = new Set(["File", "OldFile", "ContiguousFile", "Directory"]);
+
+/**
+ * Unpacks a compressed archive as it comes in, without the folder that holds everything in it.
+ * Tells whether all of it was small enough to be written.
+ */
+export async function unpack(
+  archive: ReadableStream<Uint8Array>,
+  folder: string,
+  maxBytes = MAX_UNPACKED_BYTES,
+): Promise<boolean> {
+  // Loaded only now: hardly any start of the backend needs it.
+  const { extract } = await import("tar");
+  let bytes = 0;
+  const unpacking = extract({
+    cwd: folder,
+    strip: 1,
+    // The archive's own numbers mean other people here.
+    preserveOwner: false,
+    filter: (_path, entry) => {
+      if (!("type" in entry) || !TYPES.has(entry.type)) return false;
+      bytes += entry.size;
+      return bytes <= maxBytes;
+    },
+  });
+  await pipeline(Readable.fromWeb(archive), unpacking);
+  return bytes <= maxBytes;
+}
