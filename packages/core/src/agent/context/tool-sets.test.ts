@@ -104,43 +104,49 @@ const COMPUTER = [
 ];
 const MEMORY = ["ChatRead", "ChatSearch", "MemorySearch", "MemoryUpdate", "MemoryView"];
 const ARTIFACTS = ["ArtifactState", "artifact"];
+const VISUAL = ["inline_visual"];
+const SAVES = ["SaveAudio", "SaveImage", "SaveVideo"];
 const AGENT = ["Agent", "AskUser", "TaskStop", "TodoWrite"];
 const OTHERS = ["ListSessions", "SendMessage"];
-const ALWAYS = ["Decide", "Skill", "Time", "WebSearch", "mcp__null"];
+const ALWAYS = ["Decide", "Skill", "Time", "WebFetch", "WebSearch", "mcp__null"];
 const ALONE = ["AddConnector", "Usage"];
 
 test.each<[string, Situation, readonly string[][]]>([
-  ["a chat", {}, [CODE, AGENT, OTHERS, COMPUTER, MEMORY, ARTIFACTS, ALONE, ALWAYS]],
+  ["a chat", {}, [CODE, AGENT, OTHERS, COMPUTER, MEMORY, ARTIFACTS, VISUAL, ALONE, ALWAYS]],
   [
     "a Code session in a folder",
     { mode: "code", folder: {} },
     [
       ...[CODE, AGENT, OTHERS, COMPUTER, MEMORY, ARTIFACTS, ALONE, ALWAYS],
-      ["ChangeDirectory", "ExitPlanMode"],
+      ...[SAVES, ["ChangeDirectory", "ExitPlanMode", "Preview"]],
     ],
   ],
   [
     "one in a codespace",
-    { mode: "code", folder: { kind: "codespace" } },
-    [CODE, AGENT, OTHERS, COMPUTER, MEMORY, ARTIFACTS, ALONE, ALWAYS, ["ExitPlanMode"]],
+    { mode: "code", folder: { kind: "codespace" }, app: "web" },
+    [CODE, AGENT, OTHERS, COMPUTER, MEMORY, ARTIFACTS, SAVES, ALONE, ALWAYS, ["ExitPlanMode"]],
   ],
   [
     "one without a folder",
     { mode: "code" },
     [AGENT, OTHERS, COMPUTER, MEMORY, ALONE, ALWAYS, ["ExitPlanMode"]],
   ],
-  ["a temporary chat", { temporary: true }, [["Bash", "Read"], MEMORY, ARTIFACTS, ALONE, ALWAYS]],
+  [
+    "a temporary chat",
+    { temporary: true },
+    [["Bash", "Read"], MEMORY, ARTIFACTS, VISUAL, ALONE, ALWAYS],
+  ],
   [
     "a temporary task",
     { mode: "work", temporary: true },
-    [AGENT, OTHERS, COMPUTER, MEMORY, ALONE, ALWAYS],
+    [AGENT, OTHERS, COMPUTER, MEMORY, VISUAL, ALONE, ALWAYS],
   ],
   ["a sub-agent", { child: true }, [CODE, ["SendMessage", "TodoWrite"], ALWAYS]],
   ["a defined sub-agent", { child: true, overrides: { agent: "reader" } }, [["Read"]]],
   [
     "a shared chat",
     { shared: true, folder: {} },
-    [CODE, AGENT, ARTIFACTS, ALWAYS.filter((name) => name !== "Decide")],
+    [CODE, AGENT, ARTIFACTS, VISUAL, SAVES, ALWAYS.filter((name) => name !== "Decide")],
   ],
   [
     "a chat in the terminal",

@@ -11,7 +11,7 @@ const MAX_OUTPUT_TOKENS = 4_000;
 
 export interface PageAnswersDeps extends Pick<ChatServiceDeps, "recordUsage"> {
   readonly repo: Pick<SessionRepo, "getRow">;
-  readonly smallModel: SubAgents["smallModel"];
+  readonly subAgents: Pick<SubAgents, "smallModel">;
   readonly usage: Pick<UsageGate, "backgroundAllowed">;
   readonly promptOverrides: () => TemplateOverrides;
 }
@@ -24,9 +24,9 @@ export async function answerFromPage(
   sessionId: string,
   signal: AbortSignal,
 ): Promise<string | null> {
-  const { repo, smallModel, usage, promptOverrides, recordUsage } = deps;
+  const { repo, subAgents, usage, promptOverrides, recordUsage } = deps;
   const { model: current, userId, mode, parentSessionId } = await requireSession(repo, sessionId);
-  const model = await smallModel(current, userId);
+  const model = await subAgents.smallModel(current, userId);
   if (!model || !(await usage.backgroundAllowed(userId))) return null;
   return collectText(model, {
     system: [{ text: template("web-fetch", promptOverrides()) }],

@@ -5,6 +5,7 @@ import { createSkillTool } from "../../tools/info/skill-tool.ts";
 import { createTimeTool } from "../../tools/info/time-tool.ts";
 import { createUsageTool } from "../../tools/info/usage-tool.ts";
 import { createWebSearchTool } from "../../tools/info/web-search-tool.ts";
+import { createInlineVisualTool } from "../../tools/inline-visual-tool.ts";
 import { createAddConnectorTool } from "../../tools/session/add-connector-tool.ts";
 import { createAskUserTool } from "../../tools/session/ask-user-tool.ts";
 import { createChangeDirectoryTool } from "../../tools/session/change-directory-tool.ts";
@@ -14,17 +15,23 @@ import { createListSessionsTool } from "../../tools/session/list-sessions-tool.t
 import { createSendMessageTool } from "../../tools/session/send-message-tool.ts";
 import { createTaskStopTool } from "../../tools/session/task-stop-tool.ts";
 import { createTodoWriteTool } from "../../tools/session/todo-write-tool.ts";
+import { createWebFetchTool } from "../../tools/web-fetch/web-fetch-tool.ts";
 import type { FolderMoves } from "../chat/folder-moves.ts";
 import { requireSession } from "../chat/require-session.ts";
 import type { SessionModels } from "../chat/session-models.ts";
 import type { InteractionBroker } from "../people/interactions.ts";
 import type { ChatServiceDeps } from "../ports.ts";
 import type { BackgroundTasks } from "../runs/background-tasks.ts";
+import { answerFromPage, type PageAnswersDeps } from "../runs/page-answers.ts";
 import type { SessionMessages } from "../runs/session-messages.ts";
 import { loadSkill } from "./load-skill.ts";
 
 export interface OwnToolsDeps
-  extends Pick<ChatServiceDeps, "extensions" | "folders" | "sessionChanged" | "toolServices"> {
+  extends PageAnswersDeps,
+    Pick<
+      ChatServiceDeps,
+      "extensions" | "folders" | "sessionChanged" | "settings" | "toolServices"
+    > {
   readonly repo: Pick<SessionRepo, "getRow" | "update">;
   readonly interactions: Pick<InteractionBroker, "ask">;
   readonly approve: Approve;
@@ -68,6 +75,13 @@ export function ownTools(deps: OwnToolsDeps): OwnTools {
     createUsageTool({ now, report: usageReport(deps) }),
     createSkillTool((id, name, args) => loadSkill(deps, id, name, args)),
     createWebSearchTool({ service: toolServices.search, now }),
+    createWebFetchTool({
+      fetch: toolServices.fetch,
+      allowPrivateNetworks: () => deps.settings().capabilities.webFetchPrivateNetworks,
+      summarize: (page, question, { sessionId, signal }) =>
+        answerFromPage(deps, page, question, sessionId, signal),
+    }),
+    createInlineVisualTool(),
   ];
   return {
     main: [...shared, createSendMessageTool(sessionMessages.send)],
