@@ -1,11 +1,14 @@
 import type { ImageProviderType } from "@velmora/protocol/images";
 import { guardedImageFetch, MAX_RESPONSE_BYTES } from "./guarded-image-fetch.ts";
+import { createOpenAiImages } from "./hosted/openai-images.ts";
 import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "./media-adapter.ts";
 
 type CreateAdapter = (instance: ImageInstance, deps: ImageAdapterDeps) => ImageAdapter;
 
 /** How each kind of media provider is spoken to. */
-export const DIALECTS: Readonly<Partial<Record<ImageProviderType, CreateAdapter>>> = {};
+export const DIALECTS: Readonly<Partial<Record<ImageProviderType, CreateAdapter>>> = {
+  "openai-images": createOpenAiImages,
+};
 
 /** Those whose answers may hold a clip. */
 const VIDEO_DIALECTS: ReadonlySet<ImageProviderType> = new Set([
