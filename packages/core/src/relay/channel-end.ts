@@ -13,6 +13,9 @@ export interface ChannelEnd<Reason extends string> {
   close(): void;
 }
 
+/** How a host room stands with the relay. */
+export type RelayState = "connected" | "reconnecting" | "closed";
+
 /**
  * Why a guest left a host room: its connection ended, it made a new session, it was removed or the
  * room was left (`closed`), the relay ended the room, or it let this host in no more.

@@ -1,3 +1,5 @@
+import type { RelayState } from "./channel-end.ts";
+
 /** The few ports by which shared sessions reach the relay. They know secrets, but no keys. */
 export interface CoopTransport {
   createRoom(relayUrl: string): Promise<{ readonly roomId: string; readonly hostToken: string }>;
@@ -40,8 +42,6 @@ export interface CoopHostRoom {
   /** Leaves the room, which stays at the relay. */
   close(): Promise<void>;
 }
-
-export type RelayState = "connected" | "reconnecting" | "closed";
 
 /** What both sides of a channel can do. */
 interface MessagePort {

@@ -10,7 +10,6 @@ export interface HostRoomOptions {
   readonly psks: readonly Uint8Array[];
   readonly knownPeers?: KnownPeers;
   readonly timing?: Partial<RelayTiming>;
-  readonly now?: () => number;
 }
 
 /** Public keys, in base64 or as bytes, or what tells whether a key is known. */

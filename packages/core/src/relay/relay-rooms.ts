@@ -1,0 +1,42 @@
+import { rec } from "../loose-values.ts";
+import { CoopError, statusError, unreachableError } from "./coop-error.ts";
+import { hostHeaders, isHostToken, isRoomId, roomsUrl } from "./relay-protocol.ts";
+
+export interface RelayRoom {
+  readonly roomId: string;
+  /** Lets its owner in as the host, and delete the room. */
+  readonly hostToken: string;
+}
+
+export interface CreateRoomOptions {
+  readonly signal?: AbortSignal;
+  readonly fetch?: typeof fetch;
+}
+
+export async function createRoom(
+  relayUrl: string,
+  { signal, fetch = globalThis.fetch }: CreateRoomOptions = {},
+): Promise<RelayRoom> {
+  const response = await fetch(roomsUrl(relayUrl), { method: "POST", signal }).catch((error) => {
+    throw unreachableError(error, signal?.aborted ? "aborted" : "network");
+  });
+  if (response.status !== 201) throw statusError(response.status);
+  const { roomId, hostToken } = rec(await response.json());
+  if (!isRoomId(roomId) || !isHostToken(hostToken))
+    throw new CoopError("protocol", "The co-op relay sent something unexpected.");
+  return { roomId, hostToken };
+}
+
+/** Closes the room for everybody in it. One that is gone already is no failure. */
+export async function deleteRoom(
+  relayUrl: string,
+  roomId: string,
+  hostToken: string,
+  { fetch = globalThis.fetch }: Pick<CreateRoomOptions, "fetch"> = {},
+): Promise<void> {
+  const request = { method: "DELETE", headers: hostHeaders(hostToken) };
+  const response = await fetch(`${roomsUrl(relayUrl)}/${roomId}`, request).catch((error) => {
+    throw unreachableError(error);
+  });
+  if (response.status !== 204 && response.status !== 404) throw statusError(response.status);
+}

@@ -1,0 +1,43 @@
+/** What the relay allows. A room tells these to whoever joins it. */
+export interface RelayLimits {
+  /** The host and its guests. */
+  readonly participants: number;
+  readonly bytesPerSecond: number;
+  readonly burstBytes: number;
+  /** What may come on top of rate and burst before the sender is disconnected. */
+  readonly heldBytes: number;
+  readonly joinsPerMinute: number;
+  readonly createsPerMinute: number;
+  readonly roomTtlMs: number;
+  /** For a room whose host never came. */
+  readonly unclaimedTtlMs: number;
+  readonly pingMs: number;
+  /** A connection that is silent for so long is closed. */
+  readonly idleMs: number;
+}
+
+export const RELAY_LIMITS: RelayLimits = {
+  participants: 4,
+  bytesPerSecond: 4 * 1024 * 1024,
+  burstBytes: 16 * 1024 * 1024,
+  heldBytes: 16 * 1024 * 1024,
+  joinsPerMinute: 30,
+  createsPerMinute: 10,
+  roomTtlMs: 24 * 3600 * 1000,
+  unclaimedTtlMs: 3600 * 1000,
+  pingMs: 20_000,
+  idleMs: 60_000,
+};
+
+/** Says whether one more is allowed within a minute. */
+export class PerMinute {
+  #times: number[] = [];
+
+  allows(most: number): boolean {
+    const now = performance.now();
+    this.#times = this.#times.filter((time) => time > now - 60_000);
+    if (this.#times.length >= most) return false;
+    this.#times.push(now);
+    return true;
+  }
+}
