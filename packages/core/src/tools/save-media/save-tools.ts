@@ -1,8 +1,9 @@
 import { AUDIO_ID_PREFIX, IMAGE_ID_PREFIX, VIDEO_ID_PREFIX } from "@velmora/protocol/images";
 import type { Message } from "@velmora/protocol/messages";
 import { z } from "zod";
-import { AUDIO_EXTENSIONS, AUDIO_NAMES, sniffAudio } from "../../media/sniff-audio.ts";
-import { sniffVideo } from "../../media/sniff-video.ts";
+import { sniffAudio } from "../../media/audio/audio-facts.ts";
+import { AUDIO_EXTENSIONS, AUDIO_NAMES } from "../../media/audio/audio-types.ts";
+import { sniffVideo } from "../../media/video/video-facts.ts";
 import { sniffMime } from "../../providers/images/image-header.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import { type AgentTool, textOutput } from "../agent-tool.ts";
