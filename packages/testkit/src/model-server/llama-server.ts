@@ -1,4 +1,5 @@
 import { chatCompletions } from "./chat-completions.ts";
+import { openAiDecisions } from "./decisions.ts";
 import type { Exchange } from "./exchange.ts";
 import { asText } from "./json.ts";
 import type { ReplyUsage } from "./script.ts";
@@ -18,6 +19,7 @@ export function llamaServer(options: ServiceOptions): Service {
       "GET /props": (exchange) => tellProps(exchange, options),
       "POST /tokenize": (exchange) =>
         exchange.json({ tokens: tokensOf(asText(exchange.body.content)) }),
+      "POST /v1/decisions": (exchange) => openAiDecisions(exchange, errorBody),
       "POST /v1/chat/completions": chatCompletions({
         closing: timings,
         errorEvent: errorBody,

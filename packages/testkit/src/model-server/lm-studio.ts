@@ -1,9 +1,12 @@
 import { chatCompletions, errorBody } from "./chat-completions.ts";
-import { inPieces, type Service } from "./service.ts";
+import { openAiDecisions } from "./decisions.ts";
+import { asText } from "./json.ts";
+import { inPieces, invalid, type Service } from "./service.ts";
 import type { ServiceOptions } from "./services.ts";
 
 /** LM Studio: its own list tells a model's kind and which ones are loaded. */
 export function lmStudio({ models }: ServiceOptions): Service {
+  const loaded = new Set(models.filter((model) => model.loaded !== false).map(({ id }) => id));
   return {
     errorBody,
     routes: {
@@ -19,7 +22,7 @@ export function lmStudio({ models }: ServiceOptions): Service {
             key: model.id,
             display_name: model.name ?? model.id,
             max_context_length: model.context ?? 32768,
-            loaded_instances: model.loaded === false ? [] : [{ id: model.id, config: {} }],
+            loaded_instances: loaded.has(model.id) ? [{ id: model.id, config: {} }] : [],
             capabilities: {
               vision: model.vision ?? false,
               trained_for_tool_use: model.tools ?? true,
@@ -27,6 +30,14 @@ export function lmStudio({ models }: ServiceOptions): Service {
             ...model.entry,
           })),
         }),
+      "POST /api/v1/models/load": (exchange) => {
+        loaded.add(asText(exchange.body.model));
+        exchange.json({ status: "loaded" });
+      },
+      "POST /v1/decisions": (exchange) => {
+        if (loaded.has(asText(exchange.body.model))) openAiDecisions(exchange, errorBody);
+        else exchange.json(errorBody(invalid("The model is not loaded")), 400);
+      },
       "POST /v1/chat/completions": chatCompletions({
         thinking: (step) =>
           inPieces(step.thinking, step.pieces).map((piece) => ({ reasoning: piece })),

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { z } from "zod";
 import { callsRefusal, Tool } from "./chat-completions.ts";
+import { systemOne } from "./decisions.ts";
 import type { Exchange } from "./exchange.ts";
 import { asObject, asObjects, asText, type JsonObject } from "./json.ts";
 import type { Asked } from "./model-request.ts";
@@ -33,6 +34,7 @@ export function ollama({ models }: ServiceOptions): Service {
       "POST /api/show": (exchange) => show(exchange, models),
       "POST /api/generate": (exchange) => unload(exchange, loaded),
       "POST /api/chat": chat(models, loaded),
+      "POST /v1/systemone": (exchange) => systemOne(exchange, errorBody),
     },
   };
 }

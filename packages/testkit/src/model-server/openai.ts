@@ -1,4 +1,5 @@
 import { errorBody } from "./chat-completions.ts";
+import { openAiDecisions } from "./decisions.ts";
 import { responses } from "./responses.ts";
 import { bearerOf, type Service } from "./service.ts";
 import type { ServiceOptions } from "./services.ts";
@@ -19,6 +20,7 @@ export function openai({ models }: ServiceOptions): Service {
           })),
         }),
       "POST /v1/responses": responses,
+      "POST /v1/decisions": (exchange) => openAiDecisions(exchange, errorBody),
     },
   };
 }

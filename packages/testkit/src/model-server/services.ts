@@ -2,6 +2,7 @@ import { anthropic } from "./anthropic.ts";
 import { chatgpt } from "./chatgpt.ts";
 import { claudeCode } from "./claude-code.ts";
 import { copilot } from "./copilot.ts";
+import { decisionService } from "./decision-service.ts";
 import { github, type ScriptedRepository } from "./github.ts";
 import { llamaServer } from "./llama-server.ts";
 import { lmStudio } from "./lm-studio.ts";
@@ -41,6 +42,7 @@ export function createServices(options: ServiceOptions) {
     copilot: copilot(options),
     mistral: mistral(options),
     openrouter: openrouter(options),
+    "decision-service": decisionService(options),
     "openai-sign-in": openaiSignIn(),
     github: github(options),
     npm: npmRegistry(options),
