@@ -112,6 +112,7 @@ export const SERVICES = {
     api: "https://api.replicate.com",
     keys: "https://replicate.com/account/api-tokens",
   },
+  requesty: { api: "https://router.requesty.ai" },
   stability: {
     api: "https://api.stability.ai",
     keys: "https://platform.stability.ai/account/keys",

@@ -1,7 +1,6 @@
 import type {
   DecideInput,
   DecideResult,
-  DecisionAnswer,
   DecisionQuestion,
   DecisionState,
 } from "@velmora/protocol/decisions";
@@ -52,7 +51,7 @@ export interface ToolServices {
   readonly audio: MediaTool;
   memoryTools(session: SessionRow): Promise<AgentTool[]>;
   readonly decisions: {
-    readonly service: DecisionService;
+    readonly service: DecisionModels;
     readonly uses: () => SettingsSchema["decisions"];
   };
   readonly usage: {
@@ -173,20 +172,17 @@ export interface SearchResult {
 }
 
 /** Small models that answer questions about a text. */
-export interface DecisionService {
+export interface DecisionModels {
   /** Whether it can answer now. */
   ready(): boolean;
   /** Null when there is no answer in time. Never fails. */
   ask(
     state: DecisionState,
     questions: readonly DecisionQuestion[],
-    options: DecisionOptions & { readonly purpose: string; readonly timeoutMs?: number },
-  ): Promise<{ readonly answers: DecisionAnswer[]; readonly ms: number } | null>;
+    options: AskOptions,
+  ): Promise<Pick<DecideResult, "answers" | "ms"> | null>;
   /** Fails with a sentence when nothing can answer. */
-  decide(
-    input: DecideInput,
-    options: DecisionOptions & { readonly admin: boolean },
-  ): Promise<DecideResult>;
+  decide(input: DecideInput, options: DecideOptions): Promise<DecideResult>;
   /** Counts an action that ran on its answer alone, which took so long. */
   approvedOne(ms: number): void;
   /** Counts an action about which Auto mode's reviewer was asked as well. */
@@ -203,7 +199,18 @@ export interface ReviewComparison {
   readonly ms: number;
 }
 
-export interface DecisionOptions {
+interface DecisionOptions {
   readonly priority: QueuePriority;
   readonly signal?: AbortSignal;
+}
+
+export interface AskOptions extends DecisionOptions {
+  /** What it is asked for, in words for the log. */
+  readonly purpose: string;
+  readonly timeoutMs: number;
+}
+
+export interface DecideOptions extends DecisionOptions {
+  /** Only admins may name the model that is asked. */
+  readonly admin: boolean;
 }

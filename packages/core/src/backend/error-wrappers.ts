@@ -8,6 +8,7 @@ import { PrefsValidationError } from "../accounts/prefs-repo.ts";
 import { ScreenLockError } from "../accounts/screen-lock.ts";
 import { GitHubError } from "../cloud/github-error.ts";
 import { PersonalConnectorError } from "../connectors/personal-connector-error.ts";
+import { DecisionError } from "../decisions/decision-error.ts";
 import { InstallError } from "../extensions/installs/install-error.ts";
 import { messageOf } from "../message-of.ts";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
@@ -90,6 +91,16 @@ export function installErrors<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) =>
     error instanceof InstallError ? appError(error.code, error.message, error.data) : null,
   );
+}
+
+export function decisionErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) => {
+    const { code } = error instanceof DecisionError ? error : { code: "failed" };
+    const message = messageOf(error) || "The decision model failed.";
+    if (code === "failed") return appError("decision_failed", message);
+    const isMissing = code === "unavailable";
+    return appError(code, message, isMissing ? { fix: "settings/decisions" } : undefined);
+  });
 }
 
 export function signInError<Result>(work: Work<Result>): Promise<Result> {

@@ -38,7 +38,7 @@ test("settings wake clients only where something they show has changed", async (
   const { services, signUp, connect, end } = await trialServices();
   onTestFinished(end);
   const { events } = connect({ token: await signUp("ada") });
-  const provider = { id: "own", type: "openai-compatible", name: "Ours", baseUrl: "http://a" };
+  const provider = { id: "own", type: "anthropic", name: "Ours", baseUrl: "http://a" };
   const changes: [path: string[], value: unknown, heard: string[]][] = [
     [["providers"], [provider], ["decisions.changed"]],
     [["providers"], [{ ...provider, name: "Mine" }], []],
@@ -52,7 +52,9 @@ test("settings wake clients only where something they show has changed", async (
     await new Promise(setImmediate);
     const names = new Set(events.map(({ name }) => name));
     expect(names.delete("settings.changed"), path.join()).toBe(true);
-    expect([...names].filter((name) => !/^(providers|models)\./.test(name))).toEqual(heard);
+    expect(
+      [...names].filter((name) => !/^(providers|models|imageProviders|imageModels)\./.test(name)),
+    ).toEqual(heard);
   }
 });
 

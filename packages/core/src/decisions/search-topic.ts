@@ -1,5 +1,5 @@
 import type { DecisionQuestion } from "@velmora/protocol/decisions";
-import type { DecisionService, SearchInput } from "../agent/tool-services.ts";
+import type { DecisionModels, SearchInput } from "../agent/tool-services.ts";
 
 export type SearchTopic = NonNullable<SearchInput["topic"]>;
 
@@ -21,7 +21,7 @@ const QUESTION: DecisionQuestion = {
 
 /** What a query is about, or null when the decision model isn't sure or doesn't answer in time. */
 export async function searchTopic(
-  decisions: Pick<DecisionService, "ask">,
+  decisions: Pick<DecisionModels, "ask">,
   query: string,
   signal: AbortSignal,
 ): Promise<SearchTopic | null> {

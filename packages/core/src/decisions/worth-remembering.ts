@@ -1,5 +1,6 @@
 import type { DecisionQuestion } from "@velmora/protocol/decisions";
-import type { DecisionService } from "../agent/tool-services.ts";
+import type { DecisionModels } from "../agent/tool-services.ts";
+import { cutToEnd } from "../cut-text.ts";
 
 const NOTHING_BELOW = 0.15;
 const MAX_CHARS = 24_000;
@@ -13,10 +14,10 @@ const QUESTION: DecisionQuestion = {
 
 /** False when there surely is nothing to remember, else null: it never says that there is. */
 export async function worthRemembering(
-  decisions: Pick<DecisionService, "ask">,
+  decisions: Pick<DecisionModels, "ask">,
   transcript: string,
 ): Promise<false | null> {
-  const result = await decisions.ask(transcript.slice(-MAX_CHARS), [QUESTION], {
+  const result = await decisions.ask(cutToEnd(transcript, MAX_CHARS), [QUESTION], {
     purpose: "memory",
     priority: "background",
     timeoutMs: 30_000,

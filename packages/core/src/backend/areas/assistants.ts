@@ -1,22 +1,21 @@
-import type { DecisionStatus } from "@velmora/protocol/decisions";
+import { join } from "node:path";
 import type { DictationStatus } from "@velmora/protocol/dictation";
-import type { DecisionService } from "../../agent/tool-services.ts";
+import { systemClock } from "../../clock.ts";
+import { DecisionService } from "../../decisions/decision-service.ts";
+import type { DecisionOwner } from "../../decisions/decision-target.ts";
+import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
 import type { Area } from "../area.ts";
 import { type Connection, isAdmin, isAnyone } from "../clients/connection.ts";
 import { sendDecisions } from "../clients/send-decisions.ts";
+import { decisionHandlers } from "../handlers/decisions.ts";
+import { resolveRefs } from "../resolve-refs.ts";
 import type { Services } from "../services.ts";
 
-export interface AssistantServices {
-  readonly decisions: Decisions;
-  readonly dictation: Dictation;
-}
+const IDLE_MS = 60_000;
 
-export interface Decisions extends DecisionService {
-  /** What it builds on changed: its own settings, or a provider. */
-  changed(): void;
-  /** What it offers has changed. */
-  onChange(listener: () => void): () => void;
-  status(admin: boolean): Promise<DecisionStatus>;
+export interface AssistantServices {
+  readonly decisions: DecisionService;
+  readonly dictation: Dictation;
 }
 
 export interface Dictation {
@@ -31,19 +30,9 @@ const TURNED_OFF = { enabled: false, source: null, sources: [], chosen: null };
 
 export const assistants: Area = {
   wire,
-  build: (): AssistantServices => ({
-    decisions: {
-      changed: () => {},
-      onChange: () => () => {},
-      status: async () => TURNED_OFF,
-      ready: () => false,
-      ask: async () => null,
-      decide: async () => {
-        throw new Error("Decision models are turned off on this server.");
-      },
-      approvedOne: () => {},
-      compared: () => {},
-    },
+  handlers: [decisionHandlers],
+  build: (services): AssistantServices => ({
+    decisions: decisionService(services),
     dictation: {
       onChange: () => () => {},
       status: () => TURNED_OFF,
@@ -52,6 +41,31 @@ export const assistants: Area = {
     },
   }),
 };
+
+function decisionService(services: Services): DecisionService {
+  const { platform, settings, providers, inspector, configFiles } = services;
+  const { dataDir, logger } = platform;
+  const decisions = new DecisionService({
+    settings: () => ({ ...settings.effective.decisions, text: settings.effective.providers }),
+    credentials: (owner) => credentialsOf(services, owner),
+    fetch: inspector.wrap(platform.fetch ?? plainHttpFetch(fetch, { idleMs: IDLE_MS })),
+    queue: (providerId) => providers.queueOf(providerId),
+    scheduler: providers.scheduler,
+    files: configFiles,
+    stateFile: join(dataDir, "decisions.json"),
+    clock: systemClock,
+    log: logger.info,
+  });
+  decisions.load().catch((error) => logger.error("looking for decision models failed", error));
+  return decisions;
+}
+
+async function credentialsOf(services: Services, { kind, id }: DecisionOwner) {
+  if (kind === "text") return (await services.providers.credentials(id)) ?? { headers: {} };
+  const service = services.settings.effective.decisions.services.find((each) => each.id === id);
+  const apiKey = service?.apiKey && (await resolveRefs(services, service.apiKey));
+  return { ...(apiKey && { apiKey }), headers: {} };
+}
 
 function wire(services: Services): void {
   const { dictation, decisions, broadcasts } = services;
