@@ -56,6 +56,7 @@ export const SERVICES = {
   azureOpenAi: { api: "https://YOUR-RESOURCE.openai.azure.com" },
   bedrock: { api: "https://bedrock-runtime.us-west-2.amazonaws.com" },
   blackForestLabs: { api: "https://api.bfl.ai", keys: "https://dashboard.bfl.ai" },
+  braveSearch: { api: "https://api.search.brave.com" },
   cartesia: { api: "https://api.cartesia.ai", keys: "https://play.cartesia.ai/keys" },
   chatGpt: { api: "https://chatgpt.com/backend-api/codex" },
   copilot: { api: "https://api.githubcopilot.com" },
@@ -117,6 +118,7 @@ export const SERVICES = {
     api: "https://api.stability.ai",
     keys: "https://platform.stability.ai/account/keys",
   },
+  tavily: { api: "https://api.tavily.com" },
   together: {
     api: "https://api.together.xyz",
     keys: "https://api.together.ai/settings/api-keys",
@@ -124,4 +126,18 @@ export const SERVICES = {
   typeSafe: { api: "", keys: "" },
   vertexAi: { api: "https://aiplatform.googleapis.com" },
   xAi: { api: "https://api.x.ai", keys: "https://console.x.ai" },
+} as const;
+
+/** The pages, feeds and APIs of the search engines that answer without a key. */
+export const SEARCH_ENGINES = {
+  duckduckgo: "https://html.duckduckgo.com/html/",
+  "duckduckgo-lite": "https://lite.duckduckgo.com/lite/",
+  brave: "https://search.brave.com/search",
+  bing: "https://www.bing.com/search",
+  "bing-news": "https://www.bing.com/news/search",
+  "google-news": "https://news.google.com/rss/search",
+  "stack-exchange": "https://api.stackexchange.com/2.3/search/excerpts",
+  "hacker-news": "https://hn.algolia.com/api/v1/search",
+  github: "https://api.github.com/search/repositories",
+  wikipedia: "https://en.wikipedia.org/w/api.php",
 } as const;

@@ -154,6 +154,8 @@ export interface SearchAnswer {
   /** The names of the engines that answered. */
   readonly engine: string;
   readonly cached: boolean;
+  /** Engines were reached, and found nothing. */
+  readonly empty?: true;
   /** How far the results can be trusted. */
   readonly note?: string;
 }
@@ -163,6 +165,8 @@ export interface SearchResult {
   readonly url: string;
   /** The link leads to a news service's own page, which can't be read. */
   readonly redirect?: true;
+  /** The outlet's own address behind such a link. */
+  readonly site?: string;
   readonly snippet: string;
   readonly source?: string;
   /** In ISO 8601, as UTC. */

@@ -8,8 +8,6 @@ export const MISSING: ReadonlySet<string> = new Set([
   "shares.forget",
   "shares.redeem",
   "shares.received",
-  "search.status",
-  "search.test",
   "memory.list",
   "memory.get",
   "memory.delete",

@@ -1,20 +1,15 @@
-import type { SearchService } from "../../agent/tool-services.ts";
+import { SearchService } from "../../search/search-service.ts";
 import type { Area } from "../area.ts";
-import { type SearchServiceDeps, searchDependencies } from "./search-dependencies.ts";
+import { searchHandlers } from "../handlers/search.ts";
+import { searchDependencies } from "./search-dependencies.ts";
 
 export interface SearchServices {
   readonly search: SearchService;
 }
 
 export const search: Area = {
-  build: (services): SearchServices => ({ search: absentSearch(searchDependencies(services)) }),
+  build: (services): SearchServices => ({
+    search: new SearchService(searchDependencies(services)),
+  }),
+  handlers: [searchHandlers],
 };
-
-/** Takes what the real one will be given. */
-function absentSearch(_deps: SearchServiceDeps): SearchService {
-  return {
-    search: async () => {
-      throw new Error("This Velmora can’t search the web.");
-    },
-  };
-}
