@@ -15,7 +15,7 @@ export function frontmatter(text: string): FrontMatter {
   if (!found) return { values: {}, warnings: ["No frontmatter."] };
   const block = splitBooleans(found[1] ?? "");
   try {
-    const values: unknown = parse(block, { logLevel: "silent" });
+    const values: unknown = parse(block, { logLevel: "error" });
     if (isRecord(values)) return { values, warnings: [] };
   } catch {
     // Read below, as far as that goes.

@@ -22,6 +22,8 @@ export async function unpack(
   const unpacking = extract({
     cwd: folder,
     strip: 1,
+    // A download that breaks off leaves no writes that would bring back its folder.
+    sync: true,
     // The archive's own numbers mean other people here.
     preserveOwner: false,
     filter: (_path, entry) => {
@@ -30,6 +32,13 @@ export async function unpack(
       return bytes <= maxBytes;
     },
   });
-  await pipeline(Readable.fromWeb(archive), unpacking);
+  // A broken archive fails more than once, and only the first time `pipeline` listens.
+  unpacking.on("error", () => {});
+  try {
+    await pipeline(Readable.fromWeb(archive), unpacking);
+  } catch (error) {
+    // Too much of the same also breaks it off.
+    if (bytes <= maxBytes) throw error;
+  }
   return bytes <= maxBytes;
 }

@@ -1,0 +1,127 @@
+import { symlinkSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { trialFolder } from "../trial-folder.ts";
+import { discoverAgents, parseAgent } from "./discover-agents.ts";
+import { discoverCommands } from "./discover-commands.ts";
+import { discoverSkills, parseSkill } from "./discover-skills.ts";
+import type { ExtensionSource } from "./extension-source.ts";
+import { hostFs } from "./host-fs.ts";
+import { writeFiles } from "./write-files.ts";
+
+/** The sources are the folders `a` and `b`, and a plugin's. */
+function start(files: Readonly<Record<string, string>>) {
+  const folder = trialFolder();
+  writeFiles(folder, files);
+  const place = { fs: hostFs, location: "host" } as const;
+  const sources: ExtensionSource[] = [
+    { ...place, scope: "project", roots: [join(folder, "gone"), join(folder, "a")] },
+    { ...place, scope: "global", roots: [join(folder, "b")] },
+    {
+      ...place,
+      scope: "plugin",
+      roots: [join(folder, "p")],
+      plugin: { name: "kit", root: folder },
+    },
+  ];
+  return { folder, sources };
+}
+
+const about = (description: string, more = "") => `---\n${more}description: ${description}\n---\n`;
+
+test("the first definition of a name counts, and a linked folder only once", async () => {
+  const { folder, sources } = start({
+    "a/pdf/SKILL.md": about("first"),
+    "a/silent/SKILL.md": "No front matter",
+    "a/.hidden/SKILL.md": about("hidden"),
+    "b/pdf/SKILL.md": about("second"),
+    "b/other/SKILL.md": about("of another name", "name: xlsx\n"),
+    "p/pdf/SKILL.md": about("the plugin’s"),
+  });
+  symlinkSync(join(folder, "a/silent"), join(folder, "b/again"));
+  symlinkSync(join(folder, "b/other"), join(folder, "p/linked"));
+  const skills = await discoverSkills(sources);
+  expect(skills.map(({ name, description, scope }) => [name, description, scope])).toEqual([
+    ["pdf", "first", "project"],
+    ["xlsx", "of another name", "global"],
+    ["kit:pdf", "the plugin’s", "plugin"],
+  ]);
+  expect(skills[2]).toMatchObject({ dir: join(folder, "p/pdf"), pluginRoot: folder });
+});
+
+test("commands lie in files, or one folder deeper, and are described by their first line", async () => {
+  const long = "x".repeat(121);
+  const { sources } = start({
+    "a/git/commit.md": "\n## Review the diff\nCarefully.",
+    "a/git/deep/er.md": "too deep",
+    "a/two words.md": "no name",
+    "a/.draft.md": "hidden",
+    "a/long.md": `---\ndescription: ${long}\nargument-hint: "[file]"\n---\n`,
+    "b/commit.md": "taken",
+    "p/git/commit.md": "",
+  });
+  const commands = await discoverCommands(sources);
+  expect(
+    commands.map(({ name, description, argumentHint }) => [name, description, argumentHint]),
+  ).toEqual([
+    ["commit", "Review the diff", undefined],
+    ["long", `${"x".repeat(117)}...`, "[file]"],
+    ["kit:commit", "", undefined],
+  ]);
+});
+
+test("agents need a description and a name of their own", async () => {
+  const { sources } = start({
+    "a/general-purpose.md": about("built in"),
+    "a/Critic.md": about("reads\n  closely", "name: critic\n"),
+    "a/No Name.md": about("nameless"),
+    "a/sub/other.md": about("too deep"),
+    "p/general-purpose.md": about("the plugin’s"),
+  });
+  const agents = await discoverAgents(sources);
+  expect(agents.map(({ name, description }) => [name, description])).toEqual([
+    ["critic", "reads closely"],
+    ["kit:general-purpose", "the plugin’s"],
+  ]);
+});
+
+test.each<[front: string, facts: object]>([
+  ["tools: Read, Grep,", { tools: ["Read", "Grep"] }],
+  ['tools: [Read, 3, "*"]', { tools: null }],
+  ["tools: 3\ndisallowedTools: [Bash]", { tools: null, disallowedTools: ["Bash"] }],
+  ["model: inherit\nmaxTurns: 2.9", { model: null, maxTurns: 2 }],
+  ["model: opus\nmaxTurns: 0", { model: "opus", maxTurns: null }],
+])("an agent with %j", (front, facts) => {
+  expect(parseAgent(about("x", `${front}\n`), "critic")).toMatchObject(facts);
+});
+
+const INVALID = "The frontmatter isn’t valid YAML; only its name and description were read.";
+
+test.each<[front: string, facts: object]>([
+  ["name: pdf\ndescription: a\n  b", { name: "pdf", description: "a b", warnings: [] }],
+  [
+    "name: My Skill\ndescription: a",
+    {
+      name: "pdf",
+      warnings: [
+        "“My Skill” isn't a valid skill name (lowercase letters, digits and hyphens); using the folder name.",
+      ],
+    },
+  ],
+  [
+    "name: doc\ndescription: a",
+    { name: "doc", warnings: ["The name “doc” differs from its folder “pdf”."] },
+  ],
+  [
+    "disable-model-invocation: truename: pdf\nuser-invocable: false\ndescription: a",
+    { disableModelInvocation: true, userInvocable: false, warnings: [] },
+  ],
+  [
+    "description: >\n  Use it: always\n  and more\n\n  not this\nkey: a: b\nname: 'pdf'",
+    { description: "Use it: always and more", warnings: [INVALID] },
+  ],
+  ["description: 3", { none: true }],
+])("a skill with %j", (front, facts) => {
+  const skill = parseSkill(`---\r\n${front}\r\n---`, "pdf") ?? { none: true };
+  expect(skill).toMatchObject(facts);
+});
