@@ -13,7 +13,7 @@ export type SearchEndpoints = Readonly<Record<keyof typeof SEARCH_ENGINES, strin
 
 /** The engines of each group in the order in which they are tried. */
 export const keylessEngines = (at: SearchEndpoints = SEARCH_ENGINES) => ({
-  // The simpler pages of one service stand after another one, so that a block is noticed first.
+  // DuckDuckGo's second page comes later, as one family waits between its requests.
   web: [
     duckDuckGo(at.duckduckgo),
     brave(at.brave),
