@@ -1,10 +1,10 @@
-import { mkdirSync, readFileSync, realpathSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { InteractionAnswer } from "@velmora/protocol/interactions";
 import type { Part } from "@velmora/protocol/messages";
 import type { Rule } from "@velmora/testkit/model-server/script";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { buildRunner } from "../../../../runner/scripts/build.ts";
 import { trialServer } from "../../providers/trial-server.ts";
 import { trialFolder } from "../../trial-folder.ts";
@@ -119,5 +119,40 @@ test("a chat gets a folder of its own with its first call", async () => {
   expect(await folderOf()).toBeNull();
   expect(await ask(id, "How much is it?")).toContainEqual(expect.stringMatching(/1\t42$/));
   expect(await folderOf()).toEqual(expect.any(String));
+  server.assertClean();
+});
+
+test("in Auto mode a decision model judges beside the reviewer, and by itself once it may", async () => {
+  const tags = { models: [{ name: "tev1", capabilities: ["decision"] }] };
+  const { server, ada, ask, folder, workspaceId, model } = await desktop([
+    { match: { route: "/api/tags" }, reply: [{ json: tags }] },
+    { match: { kind: "review" }, reply: [{ text: "BLOCK: Nobody asked for that." }] },
+    // The scripted decision model lets "run" through.
+    {
+      match: { last: "Clean up" },
+      reply: [{ call: "Bash", args: { command: "rm  notes.md # run" } }],
+    },
+  ]);
+  const gpu = { id: "gpu", type: "ollama", name: "GPU", baseUrl: server.url("ollama") } as const;
+  await ada.call("providers.save", gpu);
+  const comparison = async () => (await ada.call("decisions.status", {})).comparison;
+  const { id } = await ada.call("sessions.create", { mode: "code", workspaceId, model });
+  await ada.call("sessions.update", { id, permissionMode: "auto" });
+
+  await ask(id, "Clean up");
+  expect(existsSync(join(folder, "notes.md"))).toBe(true);
+  const miss = {
+    tool: "Bash",
+    summary: "Bash: rm notes.md # run",
+    verdict: "BLOCK: Nobody asked for that.",
+  };
+  await vi.waitFor(async () =>
+    expect(await comparison()).toMatchObject({ checked: 1, wronglyAllowed: 1, misses: [miss] }),
+  );
+
+  await ada.call("settings.set", { path: ["decisions", "autoMode"], value: "approve" });
+  await ask(id, "Clean up");
+  expect(existsSync(join(folder, "notes.md"))).toBe(false);
+  expect(await comparison()).toMatchObject({ checked: 1, approved: 1 });
   server.assertClean();
 });
