@@ -5,9 +5,9 @@ import type { ChannelEnd, GuestEndReason } from "./channel-end.ts";
 import { isConfirmation } from "./chunks.ts";
 import { CoopError } from "./coop-error.ts";
 import { fingerprint } from "./fingerprint.ts";
-import { FrameType, handshakeFrame, readHandshake } from "./frames.ts";
+import { FrameType } from "./frames.ts";
 import { endReason, joinFailure } from "./guest-close.ts";
-import { HandshakeState } from "./handshake-state.ts";
+import { type AnsweredHandshake, GuestHandshakes, type GuestSession } from "./guest-handshakes.ts";
 import { readHello } from "./hello.ts";
 import { Inbox } from "./inbox.ts";
 import type { JoinRoomOptions, JoinStatus } from "./join-room-options.ts";
@@ -16,20 +16,11 @@ import { Outbox } from "./outbox.ts";
 import { acceptedPsk } from "./pre-shared-keys.ts";
 import { Reconnection } from "./reconnection.ts";
 import { RelayLink } from "./relay-link.ts";
-import { isRoomId, roomPrologue, socketUrl } from "./relay-protocol.ts";
+import { isRoomId, socketUrl } from "./relay-protocol.ts";
 import { DEFAULT_TIMING, type RelayTiming } from "./relay-timing.ts";
 import { encodeKey, sameKey } from "./static-key.ts";
-import { TransportSession } from "./transport-session.ts";
 
 const JOIN_MS = 120_000;
-const MAX_ATTEMPT = 0xffff_ffff;
-
-/** What a handshake made on this side. It holds once the host confirms it. */
-interface GuestSession {
-  readonly transport: TransportSession;
-  readonly handshakeHash: Uint8Array;
-  readonly hostKey: Uint8Array;
-}
 
 /** Ends once the host has let this guest in. */
 export async function joinRoom(options: JoinRoomOptions): Promise<GuestChannel> {
@@ -46,15 +37,12 @@ export class GuestChannel implements ChannelEnd<GuestEndReason> {
   readonly roomId: string;
   readonly #options: JoinRoomOptions;
   readonly #timing: RelayTiming;
-  readonly #hello: Uint8Array;
   #psk: Uint8Array;
   /** The only one accepted: given, or that of the first session. */
   #hostKey: Uint8Array | null;
   #link: RelayLink | null = null;
   #hostPresent = false;
-  /** Waits for the host's message. */
-  #handshake: HandshakeState | null = null;
-  #attempt = 0;
+  readonly #handshakes: GuestHandshakes;
   /** Waits for the host's confirmation. */
   #pending: GuestSession | null = null;
   #session: GuestSession | null = null;
@@ -77,9 +65,10 @@ export class GuestChannel implements ChannelEnd<GuestEndReason> {
     this.roomId = options.roomId;
     this.#options = options;
     this.#timing = { ...DEFAULT_TIMING, ...options.timing };
-    this.#hello = Buffer.from(JSON.stringify(options.hello));
-    if (!readHello(this.#hello))
+    const hello = Buffer.from(JSON.stringify(options.hello));
+    if (!readHello(hello))
       throw new Error("The hello needs a name and a version, in at most 4096 bytes of JSON.");
+    this.#handshakes = new GuestHandshakes(options.staticKey, options.roomId, hello);
     this.#psk = acceptedPsk(options.psk);
     this.#hostKey = options.hostKey === undefined ? null : keyBytes(options.hostKey);
     this.#reconnection = new Reconnection({
@@ -222,7 +211,7 @@ export class GuestChannel implements ChannelEnd<GuestEndReason> {
     } else if (this.#session) {
       // The host confirms the session that it kept, if it did.
       if (!this.#ready) this.#awaitHost();
-    } else if (!this.#handshake && !this.#pending) {
+    } else if (!this.#handshakes.isGoing && !this.#pending) {
       this.#startHandshake();
     }
   }
@@ -230,14 +219,7 @@ export class GuestChannel implements ChannelEnd<GuestEndReason> {
   #startHandshake(): void {
     if (!this.#link?.open || this.#closed) return;
     this.#forgetSession();
-    this.#attempt = (this.#attempt % MAX_ATTEMPT) + 1;
-    this.#handshake = new HandshakeState({
-      initiator: true,
-      staticKey: this.#options.staticKey,
-      psk: this.#psk,
-      prologue: roomPrologue(this.roomId),
-    });
-    this.#postHandshake(FrameType.hello1, this.#handshake.writeMessage());
+    this.#link.post(this.#handshakes.begin(this.#psk));
     this.#report("handshaking");
     this.#awaitHost();
   }
@@ -255,8 +237,9 @@ export class GuestChannel implements ChannelEnd<GuestEndReason> {
     const body = frame.subarray(1);
     switch (frame[0]) {
       case FrameType.hello2: {
-        const answer = readHandshake(body);
-        if (answer?.attempt === this.#attempt) this.#finishHandshake(answer.message);
+        const answered = this.#handshakes.read(body);
+        // Without an answer the timer starts the next handshake.
+        if (answered) this.#finishHandshake(answered);
         break;
       }
       case FrameType.data:
@@ -270,26 +253,15 @@ export class GuestChannel implements ChannelEnd<GuestEndReason> {
     }
   }
 
-  /** The host's message shows its key; ours, the last, proves the pre-shared one. */
-  #finishHandshake(message: Uint8Array): void {
-    const handshake = this.#handshake;
-    this.#handshake = null;
-    if (!handshake) return;
-    try {
-      handshake.readMessage(message);
-    } catch {
-      // Anybody can send this. The timer starts the next handshake.
-      return;
-    }
-    const hostKey = handshake.remoteStatic;
-    if (!hostKey || (this.#hostKey && !sameKey(this.#hostKey, hostKey))) {
+  /** A host with another key than before hears nothing more from us. */
+  #finishHandshake({ hostKey, finish }: AnsweredHandshake): void {
+    if (this.#hostKey && !sameKey(this.#hostKey, hostKey)) {
       this.#hostKeyChanged();
       return;
     }
-    const last = handshake.writeMessage(this.#hello);
-    const transport = new TransportSession(handshake.split());
-    this.#pending = { transport, handshakeHash: handshake.handshakeHash, hostKey };
-    this.#postHandshake(FrameType.hello3, last);
+    const { frame, session } = finish();
+    this.#pending = session;
+    this.#link?.post(frame);
     this.#awaitHost();
   }
 
@@ -352,7 +324,7 @@ export class GuestChannel implements ChannelEnd<GuestEndReason> {
 
   #forgetHandshake(): void {
     clearTimeout(this.#stepTimer);
-    this.#handshake = null;
+    this.#handshakes.forget();
     this.#pending = null;
   }
 
@@ -388,10 +360,6 @@ export class GuestChannel implements ChannelEnd<GuestEndReason> {
     this.#inbox.close();
     this.#outbox.fail(channelClosed());
     if (this.#hadSession) this.#onClose.tell(reason);
-  }
-
-  #postHandshake(type: number, message: Uint8Array): void {
-    this.#link?.post(handshakeFrame(NO_PREFIX, type, { attempt: this.#attempt, message }));
   }
 
   /** People hear of the first join only. */

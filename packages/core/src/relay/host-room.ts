@@ -1,5 +1,5 @@
 import { Listeners } from "../listeners.ts";
-import { arr, num, rec } from "../loose-values.ts";
+import { arr, rec } from "../loose-values.ts";
 import type { PeerEndReason, RelayState } from "./channel-end.ts";
 import { CoopError } from "./coop-error.ts";
 import { FrameType, type HandshakeBody, handshakeFrame, readHandshake } from "./frames.ts";
@@ -163,14 +163,14 @@ export class HostRoom {
   }
 
   #told(link: RelayLink, message: Record<string, unknown>): void {
-    const slot = num(message.slot);
+    const { slot } = message;
     if (message.t === "welcome") {
       link.setLimits(rec(message.limits));
-      this.#welcome(link, new Set(arr(message.slots).filter((entry) => typeof entry === "number")));
-    } else if (message.t === "joined" && slot !== undefined) {
+      this.#welcome(link, new Set(arr(message.slots).filter(isSlot)));
+    } else if (message.t === "joined" && isSlot(slot)) {
       this.#left(slot);
       this.#slots.set(slot, new GuestSlot());
-    } else if (message.t === "left" && slot !== undefined) {
+    } else if (message.t === "left" && isSlot(slot)) {
       this.#left(slot);
       this.#pendingKicks.delete(slot);
     }
@@ -306,6 +306,10 @@ export class HostRoom {
     this.#setState("closed");
   }
 }
+
+/** A frame has one byte for it; the relay can't make us keep more guests than that. */
+const isSlot = (value: unknown): value is number =>
+  typeof value === "number" && Number.isInteger(value) && value >= 0 && value <= 255;
 
 function postKick(link: RelayLink, slot: number, code: number): void {
   link.post(JSON.stringify({ t: "kick", slot, code }));
