@@ -1,5 +1,5 @@
 import { parentPort, workerData } from "node:worker_threads";
-import { pageMarkdown } from "../tools/web-fetch/page-markdown.ts";
+import { pageMarkdown } from "../html/page-markdown.ts";
 import { relevantExcerpt } from "./relevant-excerpt.ts";
 
 interface Task {

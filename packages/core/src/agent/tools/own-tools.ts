@@ -1,6 +1,7 @@
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
 import type { Approve } from "../../tools/approve.ts";
+import { createGenerateImageTool } from "../../tools/generate-media/generate-image-tool.ts";
 import { createSkillTool } from "../../tools/info/skill-tool.ts";
 import { createTimeTool } from "../../tools/info/time-tool.ts";
 import { createUsageTool } from "../../tools/info/usage-tool.ts";
@@ -15,7 +16,7 @@ import { createListSessionsTool } from "../../tools/session/list-sessions-tool.t
 import { createSendMessageTool } from "../../tools/session/send-message-tool.ts";
 import { createTaskStopTool } from "../../tools/session/task-stop-tool.ts";
 import { createTodoWriteTool } from "../../tools/session/todo-write-tool.ts";
-import { createWebFetchTool } from "../../tools/web-fetch/web-fetch-tool.ts";
+import { createWebFetchTool } from "../../tools/web-fetch-tool.ts";
 import type { FolderMoves } from "../chat/folder-moves.ts";
 import { requireSession } from "../chat/require-session.ts";
 import type { SessionModels } from "../chat/session-models.ts";
@@ -82,6 +83,7 @@ export function ownTools(deps: OwnToolsDeps): OwnTools {
         answerFromPage(deps, page, question, sessionId, signal),
     }),
     createInlineVisualTool(),
+    createGenerateImageTool((input, context) => toolServices.images.generate(input, context)),
   ];
   return {
     main: [...shared, createSendMessageTool(sessionMessages.send)],

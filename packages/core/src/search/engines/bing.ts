@@ -1,4 +1,4 @@
-import { parseHtml, textOf } from "../../tools/web-fetch/parse-html.ts";
+import { parseHtml, textOf } from "../../html/parse-html.ts";
 import { clean } from "../clean-text.ts";
 import { unwrapUrl } from "../result-url.ts";
 import {

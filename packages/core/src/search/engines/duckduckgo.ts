@@ -1,5 +1,5 @@
 import type { SearchResult } from "../../agent/tool-services.ts";
-import { type HtmlElement, parseHtml, textOf } from "../../tools/web-fetch/parse-html.ts";
+import { type HtmlElement, parseHtml, textOf } from "../../html/parse-html.ts";
 import { clean } from "../clean-text.ts";
 import { onDomain, unwrapUrl } from "../result-url.ts";
 import type { SearchEngine } from "../search-engine.ts";

@@ -1,4 +1,4 @@
-import { decodeEntities } from "../../tools/web-fetch/html-entities.ts";
+import { decodeEntities } from "../../html/html-entities.ts";
 
 export interface RssItem {
   readonly title: string;

@@ -1,4 +1,4 @@
-import type { HtmlElement } from "../../tools/web-fetch/parse-html.ts";
+import type { HtmlElement } from "../../html/parse-html.ts";
 
 /** What one element has to be: `a.link#first[href^=http]`. */
 interface Step {

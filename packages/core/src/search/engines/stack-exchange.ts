@@ -1,7 +1,7 @@
 import type { SearchResult } from "../../agent/tool-services.ts";
+import { decodeEntities } from "../../html/html-entities.ts";
 import { arr, num, parseJson, rec, str, strings } from "../../loose-values.ts";
 import { plural } from "../../tools/code/text-lines.ts";
-import { decodeEntities } from "../../tools/web-fetch/html-entities.ts";
 import { clean, withoutTags } from "../clean-text.ts";
 import { isoDate } from "../iso-date.ts";
 import { API_HEADERS, addressOf, keylessEngine, type ReadResults } from "./keyless-engine.ts";

@@ -1,5 +1,5 @@
+import { decodeEntities } from "../../html/html-entities.ts";
 import { arr, parseJson, rec, str } from "../../loose-values.ts";
-import { decodeEntities } from "../../tools/web-fetch/html-entities.ts";
 import { clean, withoutTags } from "../clean-text.ts";
 import { API_HEADERS, addressOf, keylessEngine } from "./keyless-engine.ts";
 

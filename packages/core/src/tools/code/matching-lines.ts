@@ -1,4 +1,4 @@
-import { inWorker } from "../in-worker.ts";
+import { inWorker } from "../../in-worker.ts";
 
 const MATCHING_MS = 5_000;
 

@@ -1,4 +1,4 @@
-import { inWorker } from "../../tools/in-worker.ts";
+import { inWorker } from "../../in-worker.ts";
 import { unifiedDiff } from "../line-diff.ts";
 
 /** Comparing longer texts would hold everybody else up. */

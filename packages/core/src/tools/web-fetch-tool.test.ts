@@ -1,9 +1,9 @@
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
-import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
-import { runTool } from "../run-tool.ts";
+import type { HttpFetch } from "../providers/http/follow-redirects.ts";
+import { plainHttpFetch } from "../providers/http/plain-http-fetch.ts";
+import { runTool } from "./run-tool.ts";
 import { createWebFetchTool, type WebFetchDeps } from "./web-fetch-tool.ts";
 
 const MAX_BYTES = 10 * 1024 * 1024;

@@ -1,24 +1,24 @@
 import { z } from "zod";
-import { cutText } from "../../cut-text.ts";
-import { canExtractText, extractText } from "../../files/extract-text.ts";
-import { messageOf } from "../../message-of.ts";
+import { cutText } from "../cut-text.ts";
+import { canExtractText, extractText } from "../files/extract-text.ts";
+import { htmlToMarkdown } from "../html/html-to-markdown.ts";
+import { messageOf } from "../message-of.ts";
 import {
   type AddressPin,
   type ResolveHost,
   resolvePublicHost,
-} from "../../permissions/address-guard.ts";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
-import { unlessAborted } from "../../unless-aborted.ts";
+} from "../permissions/address-guard.ts";
+import type { HttpFetch } from "../providers/http/follow-redirects.ts";
+import { readCapped } from "../read-capped.ts";
+import { unlessAborted } from "../unless-aborted.ts";
 import {
   type AgentTool,
   type ToolCallContext,
   type ToolDescribeContext,
   textOutput,
-} from "../agent-tool.ts";
-import { defineTool } from "../define-tool.ts";
-import { descriptionLines } from "../description-lines.ts";
-import { htmlToMarkdown } from "./html-to-markdown.ts";
-import { readCapped } from "./read-capped.ts";
+} from "./agent-tool.ts";
+import { defineTool } from "./define-tool.ts";
+import { descriptionLines } from "./description-lines.ts";
 
 const MAX_BYTES = 10 * 1024 * 1024;
 const MAX_CHARS = 100_000;
