@@ -31,8 +31,7 @@ export function chatDependencies(services: Services): ChatServiceDeps {
     extensions: (session) =>
       services.extensionsFor(session.userId, worksInFolder(session) ? session.workspaceId : null),
     memory: {
-      digest: async (session, request) =>
-        memory.digest(session, await memory.access(session), request),
+      digest: async (session, request) => memory.digest(session, memory.access(session), request),
       turnEnded: (session) => memory.turnEnded(session),
     },
     media: sessionMedia(services),

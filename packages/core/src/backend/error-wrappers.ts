@@ -10,6 +10,7 @@ import { GitHubError } from "../cloud/github-error.ts";
 import { PersonalConnectorError } from "../connectors/personal-connector-error.ts";
 import { DecisionError } from "../decisions/decision-error.ts";
 import { InstallError } from "../extensions/installs/install-error.ts";
+import { MemoryError } from "../memory/memory-errors.ts";
 import { messageOf } from "../message-of.ts";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
 import { SettingsValidationError } from "../settings/settings-service.ts";
@@ -90,6 +91,14 @@ export function connectorErrors<Result>(work: Work<Result>): Promise<Result> {
 export function installErrors<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) =>
     error instanceof InstallError ? appError(error.code, error.message, error.data) : null,
+  );
+}
+
+export function memoryErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) =>
+    error instanceof MemoryError
+      ? appError(error.code, error.message)
+      : appError("memory_failed", `Memory couldn't be updated: ${messageOf(error)}`),
   );
 }
 

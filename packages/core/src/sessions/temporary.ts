@@ -18,9 +18,3 @@ export function isTemporary(session: MaybeTemporary): boolean {
 export function usesPersonalContext(session: MaybeTemporary): boolean {
   return session.temporary !== "fresh";
 }
-
-export function memoryAccess(session: MaybeTemporary): { read: boolean; write: boolean } {
-  return { read: usesPersonalContext(session), write: !isTemporary(session) };
-}
-
-export const mayUseChatSearch = usesPersonalContext;

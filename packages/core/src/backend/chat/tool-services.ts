@@ -45,7 +45,7 @@ export function toolServices(services: Services): ToolServices {
     images: mediaTool(services.images),
     videos: mediaTool(services.videos),
     audio: mediaTool(services.audio),
-    memoryTools: async (session) => memory.tools(session, await memory.access(session)),
+    memoryTools: async (session) => memory.tools(session, memory.access(session)),
     decisions: { service: services.decisions, uses: () => settings.effective.decisions },
     usage: services.usageSource,
     search: services.search,
