@@ -136,12 +136,11 @@ test("model lists arrive in the order of their changes, with each person's own m
   );
   const withMedia = {
     ...services,
-    media: {
-      ...services.media,
+    media: Object.assign(services.media, {
       listModels: async () => [model("paint"), model("secret", true)],
       personalModels: () => [],
       onModels: tells(),
-    },
+    }),
   };
   const modelBroadcasts = new ModelBroadcasts(withMedia);
   modelBroadcasts.sendModels();

@@ -11,12 +11,13 @@ export interface ToolDefinition<Input> extends Omit<AgentTool, "inputSchema" | "
 export function defineTool<Input>({ input, run, ...facts }: ToolDefinition<Input>): AgentTool {
   return {
     ...facts,
-    inputSchema: jsonSchema(input),
+    inputSchema: toolSchema(input),
     run: (given, context) => run(input.parse(given), context),
   };
 }
 
-function jsonSchema(input: z.ZodType): JsonSchema {
+/** How models are told what a tool takes. */
+export function toolSchema(input: z.ZodType): JsonSchema {
   const { $schema: _, ...schema } = z.toJSONSchema(input, {
     override: ({ jsonSchema }) => {
       // Every integer has these limits; to a model they are noise.

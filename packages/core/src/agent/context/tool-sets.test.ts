@@ -105,6 +105,7 @@ const COMPUTER = [
 const MEMORY = ["ChatRead", "ChatSearch", "MemorySearch", "MemoryUpdate", "MemoryView"];
 const ARTIFACTS = ["ArtifactState", "artifact"];
 const VISUAL = ["inline_visual"];
+const MAKES = ["GenerateImage"];
 const SAVES = ["SaveAudio", "SaveImage", "SaveVideo"];
 const AGENT = ["Agent", "AskUser", "TaskStop", "TodoWrite"];
 const OTHERS = ["ListSessions", "SendMessage"];
@@ -112,46 +113,49 @@ const ALWAYS = ["Decide", "Skill", "Time", "WebFetch", "WebSearch", "mcp__null"]
 const ALONE = ["AddConnector", "Usage"];
 
 test.each<[string, Situation, readonly string[][]]>([
-  ["a chat", {}, [CODE, AGENT, OTHERS, COMPUTER, MEMORY, ARTIFACTS, VISUAL, ALONE, ALWAYS]],
+  ["a chat", {}, [CODE, AGENT, OTHERS, COMPUTER, MEMORY, ARTIFACTS, VISUAL, MAKES, ALONE, ALWAYS]],
   [
     "a Code session in a folder",
     { mode: "code", folder: {} },
     [
       ...[CODE, AGENT, OTHERS, COMPUTER, MEMORY, ARTIFACTS, ALONE, ALWAYS],
-      ...[SAVES, ["ChangeDirectory", "ExitPlanMode", "Preview"]],
+      ...[MAKES, SAVES, ["ChangeDirectory", "ExitPlanMode", "Preview"]],
     ],
   ],
   [
     "one in a codespace",
     { mode: "code", folder: { kind: "codespace" }, app: "web" },
-    [CODE, AGENT, OTHERS, COMPUTER, MEMORY, ARTIFACTS, SAVES, ALONE, ALWAYS, ["ExitPlanMode"]],
+    [
+      ...[CODE, AGENT, OTHERS, COMPUTER, MEMORY, ARTIFACTS, ALONE, ALWAYS],
+      ...[MAKES, SAVES, ["ExitPlanMode"]],
+    ],
   ],
   [
     "one without a folder",
     { mode: "code" },
-    [AGENT, OTHERS, COMPUTER, MEMORY, ALONE, ALWAYS, ["ExitPlanMode"]],
+    [AGENT, OTHERS, COMPUTER, MEMORY, MAKES, ALONE, ALWAYS, ["ExitPlanMode"]],
   ],
   [
     "a temporary chat",
     { temporary: true },
-    [["Bash", "Read"], MEMORY, ARTIFACTS, VISUAL, ALONE, ALWAYS],
+    [["Bash", "Read"], MEMORY, ARTIFACTS, VISUAL, MAKES, ALONE, ALWAYS],
   ],
   [
     "a temporary task",
     { mode: "work", temporary: true },
-    [AGENT, OTHERS, COMPUTER, MEMORY, VISUAL, ALONE, ALWAYS],
+    [AGENT, OTHERS, COMPUTER, MEMORY, VISUAL, MAKES, ALONE, ALWAYS],
   ],
   ["a sub-agent", { child: true }, [CODE, ["SendMessage", "TodoWrite"], ALWAYS]],
   ["a defined sub-agent", { child: true, overrides: { agent: "reader" } }, [["Read"]]],
   [
     "a shared chat",
     { shared: true, folder: {} },
-    [CODE, AGENT, ARTIFACTS, VISUAL, SAVES, ALWAYS.filter((name) => name !== "Decide")],
+    [CODE, AGENT, ARTIFACTS, VISUAL, MAKES, SAVES, ALWAYS.filter((name) => name !== "Decide")],
   ],
   [
     "a chat in the terminal",
     { app: "cli" },
-    [CODE, AGENT, OTHERS, COMPUTER, MEMORY, ALONE, ALWAYS],
+    [CODE, AGENT, OTHERS, COMPUTER, MEMORY, MAKES, ALONE, ALWAYS],
   ],
 ])("%s has its tools", async (_, situation, expected) => {
   expect(await names(situation)).toEqual(expected.flat().toSorted());

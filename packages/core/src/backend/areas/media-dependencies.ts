@@ -1,49 +1,10 @@
-import type { Message } from "@velmora/protocol/messages";
 import type { UserPrefs } from "@velmora/protocol/prefs";
-import type { SettingsSchema } from "@velmora/protocol/settings";
-import type { FileRepo } from "../../files/file-repo.ts";
 import { fetchGuarded, type MediaKind } from "../../media/fetch-guarded.ts";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
-import type { BlobStore } from "../../store/blob-store.ts";
-import type { Database } from "../../store/database.ts";
+import type { ImageServiceDeps } from "../../media/images/image-service.ts";
+import type { MediaDeps, PictureDeps } from "../../media/maker-deps.ts";
 import { mediaSession } from "../chat/session-media.ts";
 import type { Services } from "../services.ts";
 import type { MediaUsageRecorder } from "../usage/media-usage-recorder.ts";
-import type { MediaProviders } from "./media.ts";
-import type { MediaSession } from "./media-makers.ts";
-
-/** What each service that makes media takes from the rest of the backend. */
-interface MediaDeps {
-  readonly registry: MediaProviders;
-  readonly blobs: BlobStore;
-  readonly files: FileRepo;
-  readonly database: Database;
-  readonly settings: () => SettingsSchema;
-  readonly session: (id: string) => Promise<MediaSession>;
-  /** Somebody without an account is the owner of a backend that has none yet. */
-  readonly isAdmin: (userId: string | null) => boolean;
-  /** When the person wrote what the session's current turn answers; 0 when nobody did. */
-  readonly turnStart: (sessionId: string) => Promise<number>;
-  /**
-   * The bytes at an address that a media service gave, which nobody has looked into yet.
-   * @param computer sends the requests from the person's own computer
-   */
-  readonly download: (
-    url: string,
-    signal: AbortSignal,
-    computer?: HttpFetch,
-  ) => Promise<Uint8Array<ArrayBuffer>>;
-}
-
-interface PictureDeps extends MediaDeps {
-  readonly preferred: (userId: string | null) => string | undefined;
-  readonly history: (sessionId: string) => Promise<Message[]>;
-  readonly log: (message: string, error?: unknown) => void;
-}
-
-export interface ImageServiceDeps extends PictureDeps {
-  readonly recordUsage: MediaUsageRecorder["images"];
-}
 
 export interface VideoServiceDeps extends PictureDeps {
   readonly recordUsage: MediaUsageRecorder["videos"];

@@ -1,95 +1,49 @@
-import type {
-  DetectedImageServer,
-  ImageModelInfo,
-  ImageProviderConfig,
-  ImageProviderDraft,
-  ImageWorkflow,
-  ImageWorkflowSource,
-  PersonalImageProvider,
-  PersonalImageProviderDraft,
-  SavedImageWorkflow,
-} from "@velmora/protocol/images";
-import type { ProviderStatus } from "@velmora/protocol/models";
-import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { createImageAdapter } from "../../media/dialects.ts";
+import { openSocket } from "../../media/open-socket.ts";
+import {
+  ImageProviderRegistry,
+  type TextProviders,
+} from "../../media/registry/image-provider-registry.ts";
+import { PersonalImageRepo } from "../../media/registry/personal-image-repo.ts";
+import type { PersonalMediaAccess } from "../../media/registry/personal-media-servers.ts";
+import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
+import { deviceFetch } from "../../workspaces/devices/device-fetch.ts";
+import { deviceSocket } from "../../workspaces/devices/device-web-socket.ts";
 import type { Area } from "../area.ts";
 import { isAdmin, isOf } from "../clients/connection.ts";
 import { mediaHandlers } from "../handlers/media.ts";
 import type { Services } from "../services.ts";
 
 export interface MediaServices {
-  readonly media: MediaProviders;
+  readonly media: ImageProviderRegistry;
 }
 
-interface CheckedProvider {
-  readonly status: ProviderStatus;
-  readonly models: ImageModelInfo[];
-}
+/** As long as a whole job may take: a server may say nothing until a clip is done. */
+const IDLE_MS = 60 * 60_000;
 
-/** The services that make pictures, clips and sounds: the system's, and those on people's computers. */
-export interface MediaProviders {
-  statusList(): ProviderStatus[];
-  onStatus(listener: (statuses: ProviderStatus[]) => void): () => void;
-  onModels(listener: () => void): () => void;
-  onPersonalModels(listener: (userId: string) => void): () => void;
-  syncWithSettings(): Promise<void>;
-  detect(): Promise<DetectedImageServer[]>;
-  test(draft: ImageProviderDraft): Promise<CheckedProvider>;
-  save(draft: ImageProviderDraft): Promise<ImageProviderConfig>;
-  remove(id: string): Promise<void>;
-  refresh(id?: string): Promise<ProviderStatus[]>;
-  parseWorkflow(source: ImageWorkflowSource): Promise<ImageWorkflow>;
-  savedWorkflows(providerId: string): Promise<SavedImageWorkflow[]>;
-  /** The shared models, and with a person also that person's own. */
-  listModels(userId?: string): Promise<ImageModelInfo[]>;
-  personalProviders(userId: string): PersonalImageProvider[];
-  /** Whether it is one of somebody's own media servers. */
-  isPersonal(providerId: string): boolean;
-  personalModels(userId: string): ImageModelInfo[];
-  devicesChanged(userId: string): Promise<void>;
-  testPersonal(
-    userId: string,
-    deviceId: string,
-    draft: PersonalImageProviderDraft,
-  ): Promise<CheckedProvider>;
-  /** @param deviceId where a new provider runs; one that is known stays on its computer */
-  savePersonal(
-    userId: string,
-    deviceId: string | null,
-    draft: PersonalImageProviderDraft,
-  ): Promise<PersonalImageProvider>;
-  removePersonal(userId: string, id: string): Promise<void>;
-  refreshPersonal(userId: string, id?: string): Promise<PersonalImageProvider[]>;
-}
+export const media: Area = { build, wire, handlers: [mediaHandlers] };
 
-export const media: Area = {
-  wire,
-  handlers: [mediaHandlers],
-  build: (): MediaServices => ({
-    media: {
-      statusList: () => [],
-      onStatus: () => () => {},
-      onModels: () => () => {},
-      onPersonalModels: () => () => {},
-      syncWithSettings: async () => {},
-      detect: async () => [],
-      test: unavailable,
-      save: unavailable,
-      remove: unavailable,
-      refresh: async () => [],
-      parseWorkflow: unavailable,
-      savedWorkflows: async () => [],
-      listModels: async () => [],
-      personalProviders: () => [],
-      isPersonal: () => false,
-      personalModels: () => [],
-      devicesChanged: async () => {},
-      testPersonal: unavailable,
-      savePersonal: unavailable,
-      removePersonal: unavailable,
-      refreshPersonal: async () => [],
-    },
-  }),
-};
+function build(services: Services): MediaServices {
+  const { platform, database, settings, secrets, inspector, providers, chatGpt } = services;
+  const { env, surface } = platform;
+  return {
+    media: new ImageProviderRegistry({
+      database,
+      settings,
+      secrets,
+      env,
+      createAdapter: createImageAdapter,
+      adapterDeps: {
+        fetch: inspector.wrap(platform.fetch ?? plainHttpFetch(fetch, { idleMs: IDLE_MS })),
+        socket: openSocket,
+        chatgpt: chatGpt,
+      },
+      scheduler: providers.scheduler,
+      text: textProviders(services),
+      personal: surface === "web" ? personalAccess(services) : undefined,
+    }),
+  };
+}
 
 function wire({ media, broadcasts, modelBroadcasts }: Services): void {
   media.onStatus((list) => broadcasts.emitWhere(isAdmin, "imageProviders.changed", list));
@@ -97,6 +51,22 @@ function wire({ media, broadcasts, modelBroadcasts }: Services): void {
   media.onPersonalModels((userId) => modelBroadcasts.sendImageModels(isOf(userId)));
 }
 
-export async function unavailable(): Promise<never> {
-  throw appError("unsupported", "This Velmora can’t make pictures, clips or sounds.");
+function textProviders({ providers, personalProviders, settings }: Services): TextProviders {
+  return {
+    queue: (id) => providers.queueOf(id),
+    free: (id, signal) => providers.freeGpu(id, signal),
+    key: (id) => providers.rawKey(id),
+    has: (id) => settings.effective.providers.some((provider) => provider.id === id),
+    personal: (id) => personalProviders.get(id) !== undefined,
+  };
+}
+
+/** On a server, people may use the media servers of their own computers. */
+function personalAccess({ database, deviceLinks }: Services): PersonalMediaAccess {
+  return {
+    repo: new PersonalImageRepo(database),
+    lends: (...provider) => deviceLinks.lendsAddress(...provider),
+    fetch: (...provider) => deviceFetch(deviceLinks, ...provider),
+    socket: (...provider) => deviceSocket(deviceLinks, ...provider),
+  };
 }

@@ -1,8 +1,9 @@
 import type { MediaPort } from "../../agent/ports.ts";
 import type { MediaTool } from "../../agent/tool-services.ts";
+import type { MediaSession } from "../../media/maker-deps.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
-import type { MediaMaker, MediaSession } from "../areas/media-makers.ts";
+import type { MediaMaker } from "../areas/media-makers.ts";
 import type { Services } from "../services.ts";
 
 /** What conversations tell their models about the media that they can make. */

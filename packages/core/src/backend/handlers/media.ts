@@ -1,5 +1,6 @@
 import { imagePreset } from "@velmora/protocol/image-presets";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { generatedImagesFor } from "../../media/media-library.ts";
 import { imageModelsFor } from "../clients/shown-to.ts";
 import { workflowRefusal } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
@@ -9,7 +10,7 @@ const PAGE = 60;
 
 /** The services that make pictures, clips and sounds, and what they made. */
 export const mediaHandlers: HandlerFamily = (services) => {
-  const { media, mediaTrials, mediaLibrary, settings, blobAccess } = services;
+  const { media, images, audio, database, settings, blobAccess } = services;
 
   /** Nothing of the admin's refers to the new file yet, which the page is about to show. */
   const shown = <Made extends { readonly blob: string }>(made: Made, context: CallContext) => {
@@ -22,9 +23,9 @@ export const mediaHandlers: HandlerFamily = (services) => {
     "imageProviders.detect": () => media.detect(),
     "imageProviders.test": (draft) => media.test(draft),
     "imageProviders.tryImage": async ({ draft, modelId }, context) =>
-      shown(await mediaTrials.tryImage(draft, modelId), context),
+      shown(await images.tryImage(draft, modelId), context),
     "imageProviders.trySound": async ({ draft, modelId }, context) =>
-      shown(await mediaTrials.trySound(draft, modelId), context),
+      shown(await audio.trySound(draft, modelId), context),
 
     "imageProviders.save": (draft) => {
       const { id, name, preset, apiKey, apiKeyFromEnv, apiKeyFromProvider } = draft;
@@ -48,6 +49,6 @@ export const mediaHandlers: HandlerFamily = (services) => {
       imageModelsFor(context.connection, await media.listModels(me(context).id)),
 
     "generatedImages.list": ({ limit = PAGE, ...filter }, context) =>
-      mediaLibrary.list(me(context).id, { ...filter, limit }),
+      generatedImagesFor(database, me(context).id, { ...filter, limit }),
   };
 };

@@ -1,19 +1,6 @@
-import type { Mode } from "@velmora/protocol/settings";
+import type { MediaUse } from "../../media/maker-deps.ts";
 import { newId } from "../../store/new-id.ts";
 import type { Services } from "../services.ts";
-
-/** One picture, clip or sound that was made, or several pictures of one request. */
-interface MediaUse {
-  readonly providerId: string;
-  readonly modelId: string;
-  readonly sessionId: string;
-  readonly userId: string | null;
-  readonly mode: Mode;
-  readonly durationMs: number;
-  readonly costUsd: number | null;
-  /** Worked out from a price list, since the service told no cost. */
-  readonly costEstimated: boolean;
-}
 
 /** Keeps what making media used. None of it fails its caller, and none counts towards limits. */
 export interface MediaUsageRecorder {

@@ -1,0 +1,289 @@
+import { type ImageModelInfo, type ImageProviderDraft, imageId } from "@velmora/protocol/images";
+import type { ImagePart } from "@velmora/protocol/messages";
+import { type Clock, systemClock } from "../../clock.ts";
+import { type ToolCallContext, type ToolOutput, textOutput } from "../../tools/agent-tool.ts";
+import type { GenerateImageInput } from "../../tools/generate-media/generate-image-tool.ts";
+import { chosenFirst, namedModel } from "../choose-model.ts";
+import { ConversationImages } from "../conversation-images.ts";
+import { fitParams } from "../fit-params.ts";
+import { ImageCallError } from "../image-call-error.ts";
+import type { MediaSession, MediaUse, PictureDeps } from "../maker-deps.ts";
+import { MaskError } from "../mask-raster.ts";
+import type { ImageInput } from "../media-adapter.ts";
+import { MediaLimits } from "../media-limits.ts";
+import { normaliseMask } from "../normalise-mask.ts";
+import { ProgressReporter } from "../progress-reporter.ts";
+import { ImageModelUnavailable } from "../registry/image-model-unavailable.ts";
+import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
+import { type ImageOutcome, runImageJob } from "./image-job.ts";
+import { areaNoteText, cannotMask, imageModelList, imagesOutput } from "./image-texts.ts";
+import { type ImageCall, storeImages } from "./store-images.ts";
+import { tryImage } from "./try-image.ts";
+
+export interface ImageServiceDeps extends PictureDeps {
+  readonly recordUsage: (use: MediaUse & { readonly images: number }) => void;
+  readonly clock?: Clock;
+}
+
+type Stored = Pick<ImagePart, "blob" | "mime">;
+
+const FREE_TIMEOUT_MS = 15_000;
+
+/** Makes and changes pictures in conversations. */
+export class ImageService {
+  readonly #deps: ImageServiceDeps;
+  readonly #clock: Clock;
+  readonly #limits: MediaLimits;
+
+  constructor(deps: ImageServiceDeps) {
+    this.#deps = deps;
+    this.#clock = deps.clock ?? systemClock;
+    this.#limits = new MediaLimits("image", { ...deps, now: this.#clock.now });
+  }
+
+  async available(session: MediaSession): Promise<boolean> {
+    return (await this.#models(session)).some(isReachable);
+  }
+
+  /** The models that the session can use, in words for its own model. */
+  async modelList(session: MediaSession): Promise<string> {
+    return imageModelList((await this.#models(session)).filter(isReachable));
+  }
+
+  /** What goes wrong is told to the model that called; only the person's stop is thrown. */
+  async generate(input: GenerateImageInput, context: ToolCallContext): Promise<ToolOutput> {
+    try {
+      return await this.#generate(input, context);
+    } catch (error) {
+      if (context.signal.aborted || !isForModel(error)) throw error;
+      return textOutput(error.message, true);
+    }
+  }
+
+  /** What the model is told of an area that the person marked. Fails with a sentence for them. */
+  async areaNote(sessionId: string, area: { image: Stored; mask: Stored }): Promise<string> {
+    const { blobs, history, session } = this.#deps;
+    const facts = await session(sessionId);
+    if (!(await this.available(facts))) {
+      throw new Error(
+        "No image model is available. An admin adds one in Settings › Image providers.",
+      );
+    }
+    const [image, mask] = [imageId(area.image.blob), imageId(area.mask.blob)];
+    const images = new ConversationImages(blobs, await history(sessionId));
+    await shapeMask(mask, await blobs.read(area.mask.blob), await images.input(image));
+    return areaNoteText(image, mask, await this.#maskModels(facts));
+  }
+
+  tryImage(draft: ImageProviderDraft, modelId?: string) {
+    return tryImage(this.#deps, draft, modelId, this.#clock);
+  }
+
+  async #generate(input: GenerateImageInput, context: ToolCallContext): Promise<ToolOutput> {
+    const { sessionId, messageId, callId, signal } = context;
+    const start = this.#clock.now();
+    const session = await this.#deps.session(sessionId);
+    const model = await this.#pick(session, input.model);
+    const fit = this.#fit(input, model);
+    if (input.mask && !input.reference_images?.length) {
+      throw new ImageCallError(
+        "A mask belongs to an image: put that image's id first in `reference_images`.",
+      );
+    }
+    if (input.mask && !fit.mask) {
+      const able = await this.#maskModels(session);
+      throw new ImageCallError(cannotMask(model.config.name, model.info, able));
+    }
+    const call = { input, sessionId, messageId, callId, signal, session, model, fit };
+    const reservation = await this.#limits.reserve(
+      { sessionId, userId: session.userId, count: fit.count },
+      this.#allowance,
+    );
+    try {
+      const { width, height, count } = fit;
+      const shape = { ...(width && height && { width, height }), count };
+      const reporter = new ProgressReporter(context, shape, this.#clock.now);
+      const inputs = await this.#inputs(call);
+      reporter.tell();
+      const outcome = await this.#inTurn(call, reporter, () => this.#run(call, inputs, reporter));
+      const durationMs = this.#clock.now() - start;
+      const times = { durationMs, now: this.#clock.now };
+      const images = await storeImages(this.#deps, call, outcome, times);
+      reporter.tell({ images });
+      this.#recordUsage(call, images, durationMs);
+      reservation.made(images.length);
+      const { finish } = outcome;
+      const error = finish.reason === "error" ? finish.error : undefined;
+      return imagesOutput({
+        ...{ images, error, notes: fit.notes },
+        tookMs: this.#clock.now() - start,
+      });
+    } finally {
+      reservation.end();
+    }
+  }
+
+  /** The person's choice first. */
+  async #models({ userId, imageModel }: MediaSession): Promise<ImageModelInfo[]> {
+    const { settings, registry, preferred, isAdmin } = this.#deps;
+    const { imageGeneration, models } = settings();
+    if (!imageGeneration.enabled) return [];
+    const admin = isAdmin(userId);
+    const usable = (await registry.listModels(userId ?? undefined)).filter(
+      ({ capabilities, hidden }) =>
+        (capabilities.output ?? "image") === "image" && (admin || !hidden),
+    );
+    return chosenFirst(usable, imageModel ?? preferred(userId) ?? models.defaults.image);
+  }
+
+  async #maskModels(session: MediaSession): Promise<ImageModelInfo[]> {
+    return (await this.#models(session)).filter(
+      (model) => isReachable(model) && model.capabilities.edit && model.capabilities.mask,
+    );
+  }
+
+  async #pick(session: MediaSession, asked: string | undefined): Promise<ResolvedImageModel> {
+    const { registry, isAdmin } = this.#deps;
+    const models = await this.#models(session);
+    const [first] = models;
+    if (!first) {
+      throw new ImageCallError(
+        "No image model is available. An admin adds one in Settings › Media.",
+      );
+    }
+    const { ref } = asked ? namedModel(models, asked, "image") : first;
+    const { userId } = session;
+    return registry.resolve(ref, { admin: isAdmin(userId), userId });
+  }
+
+  #fit(input: GenerateImageInput, { info }: ResolvedImageModel) {
+    const { loras, ...tuning } = input.options ?? {};
+    const { tuning: adminTuning } = this.#deps.settings().imageModels.overrides[info.ref] ?? {};
+    const ask = {
+      aspectRatio: input.aspect_ratio,
+      size: input.size,
+      count: input.count,
+      quality: input.quality,
+      negativePrompt: input.negative_prompt,
+      seed: input.seed,
+      transparent: input.transparent,
+      references: input.reference_images?.length,
+      mask: input.mask !== undefined,
+      ...{ tuning, loras },
+    };
+    return fitParams(info.capabilities, ask, adminTuning);
+  }
+
+  get #allowance() {
+    const { maxImagesPerTurn, maxImagesPerUserPerDay, maxSpendPerUserPerDayUsd } =
+      this.#deps.settings().imageGeneration;
+    return {
+      perTurn: maxImagesPerTurn,
+      perDay: maxImagesPerUserPerDay,
+      spendPerDayUsd: maxSpendPerUserPerDayUsd,
+    };
+  }
+
+  async #inputs({ input, fit, sessionId }: ImageCall): Promise<Inputs> {
+    const ids = input.reference_images?.slice(0, fit.references) ?? [];
+    if (ids.length === 0) return { references: [] };
+    const { blobs, history } = this.#deps;
+    const images = new ConversationImages(blobs, await history(sessionId));
+    const references = await Promise.all(ids.map((id) => images.input(id)));
+    const [first] = references;
+    if (!input.mask || !first) return { references };
+    const { bytes } = await images.read(input.mask);
+    return { references, mask: await shapeMask(input.mask, bytes, first) };
+  }
+
+  /** Does the work once the model's server has room for it. */
+  async #inTurn<Result>(
+    { model, sessionId, signal }: ImageCall,
+    reporter: ProgressReporter,
+    work: () => Promise<Result>,
+  ): Promise<Result> {
+    const release = await this.#deps.registry.hold(model, signal, {
+      owner: sessionId,
+      onWait: (ahead) => reporter.tell({ phase: "queued", ahead: ahead ?? undefined }),
+    });
+    try {
+      return await work();
+    } finally {
+      if (model.config.freeAfterRun) {
+        // Memory that stays taken is no reason to lose the pictures.
+        await model.adapter.free?.(this.#clock.timeout(FREE_TIMEOUT_MS)).catch(() => {});
+      }
+      release();
+    }
+  }
+
+  /** At least one picture, or an error that says why there is none. */
+  async #run(call: ImageCall, inputs: Inputs, reporter: ProgressReporter): Promise<ImageOutcome> {
+    const { model, fit, input, signal } = call;
+    const { config, info } = model;
+    if (config.sharesGpuWith) {
+      reporter.tell({ phase: "freeing" });
+      await this.#deps.registry.freeText(config, signal);
+    }
+    reporter.tell({ phase: "generating" });
+    const { notes: _notes, references: _count, mask: _hasMask, ...fitted } = fit;
+    const request = {
+      model: info.modelId,
+      prompt: input.prompt,
+      ...fitted,
+      ...inputs,
+      capabilities: info.capabilities,
+      signal,
+    };
+    const outcome = await runImageJob(model, request, reporter, this.#clock);
+    const { finish, images } = outcome;
+    if (signal.aborted || finish.reason === "aborted") throw signal.reason ?? new Error("Stopped.");
+    if (images.length > 0) return outcome;
+    if (finish.reason === "refused") {
+      const message = finish.error.message || `${config.name} refused this.`;
+      throw new ImageCallError(
+        `${message} That is final: tell the person, and don't reword the prompt to get past it.`,
+      );
+    }
+    const message = finish.reason === "error" ? finish.error.message : "";
+    throw new ImageCallError(message || `${config.name} made no image.`);
+  }
+
+  #recordUsage(
+    { model, session, sessionId }: ImageCall,
+    images: readonly { readonly costUsd?: number; readonly costEstimated?: boolean }[],
+    durationMs: number,
+  ): void {
+    const { providerId, modelId } = model.info;
+    const { userId, mode } = session;
+    const costs = images.flatMap(({ costUsd }) => costUsd ?? []);
+    this.#deps.recordUsage({
+      ...{ providerId, modelId, sessionId, userId, mode, durationMs },
+      costUsd: costs.length > 0 ? costs.reduce((sum, cost) => sum + cost, 0) : null,
+      costEstimated: images.some(({ costEstimated }) => costEstimated === true),
+      images: images.length,
+    });
+  }
+}
+
+interface Inputs {
+  readonly references: readonly ImageInput[];
+  readonly mask?: ImageInput;
+}
+
+/** The computer that runs a person's own model may be away. */
+const isReachable = ({ available }: ImageModelInfo) => available !== false;
+
+function isForModel(error: unknown): error is Error {
+  return error instanceof ImageCallError || error instanceof ImageModelUnavailable;
+}
+
+async function shapeMask(id: string, bytes: Uint8Array, image: ImageInput): Promise<ImageInput> {
+  try {
+    return await normaliseMask(bytes, image);
+  } catch (error) {
+    throw error instanceof MaskError
+      ? new ImageCallError(`The mask ${id} ${error.message}`)
+      : error;
+  }
+}
