@@ -1,6 +1,7 @@
 import { rec, str } from "../../loose-values.ts";
 import { parseSSE } from "../../providers/http/sse-reader.ts";
 import type { ImageEvent, ImageInstance } from "../media-adapter.ts";
+import { bytesOfBase64 } from "./result-bytes.ts";
 import { failure, streamedError, usageEvent } from "./service-answers.ts";
 
 /** Pictures that come with previews of themselves, as OpenAI streams them. Ends with a `finish`. */
@@ -26,7 +27,7 @@ export async function* imageStream(
         yield { type: "preview", mime, data: image };
       } else if (image && type.endsWith("completed")) {
         count += 1;
-        yield { type: "image", bytes: new Uint8Array(Buffer.from(image, "base64")) };
+        yield { type: "image", bytes: bytesOfBase64(image) };
         const usage = usageEvent(record.usage);
         if (usage) yield usage;
       }

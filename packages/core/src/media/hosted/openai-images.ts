@@ -14,6 +14,7 @@ import { type FormField, multipart } from "../multipart.ts";
 import { imageStream } from "./image-stream.ts";
 import { type ImageFields, imageFields, referenceUrl } from "./openai-image-fields.ts";
 import { answersListing, openAiImageModels } from "./openai-image-models.ts";
+import { bytesOfBase64 } from "./result-bytes.ts";
 import { failureOf, noImage, refusal, usageEvent } from "./service-answers.ts";
 
 const AZURE_API_VERSION = "2025-04-01-preview";
@@ -141,7 +142,7 @@ async function sourceOf(
   signal: AbortSignal,
 ): Promise<MediaSource | undefined> {
   const image = str(b64_json) ?? str(b64);
-  if (image) return { bytes: new Uint8Array(Buffer.from(image, "base64")) };
+  if (image) return { bytes: bytesOfBase64(image) };
   const url = str(given);
   if (!url) return undefined;
   const isOwn = URL.parse(url)?.origin === new URL(instance.baseUrl).origin;

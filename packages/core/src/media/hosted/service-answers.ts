@@ -2,7 +2,7 @@
 import type { ImageCapabilities } from "@velmora/protocol/images";
 import type { MessageError } from "@velmora/protocol/messages";
 import { modelRef } from "@velmora/protocol/models";
-import { arr, num, parseJson, rec, str } from "../../loose-values.ts";
+import { arr, isRecord, num, parseJson, rec, str } from "../../loose-values.ts";
 import { classifyError, extractErrorMessage, httpError } from "../../providers/provider-errors.ts";
 import { redact } from "../../providers/redact.ts";
 import type { ImageEvent, ImageFinish, ImageInstance, ListedMediaModel } from "../media-adapter.ts";
@@ -81,7 +81,7 @@ export function streamedError(
   instance: ImageInstance,
   event: Readonly<Record<string, unknown>>,
 ): ImageFinish {
-  const error = "error" in event && str(event.error) === undefined ? rec(event.error) : event;
+  const error = isRecord(event.error) ? event.error : event;
   const code = str(error.code) ?? str(error.type) ?? "";
   const message = str(error.message) ?? "";
   if (REFUSED_CODES.test(code) || soundsRefused(message)) return refusal(instance, message);
