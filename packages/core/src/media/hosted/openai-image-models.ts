@@ -2,22 +2,18 @@ import { imagePreset } from "@velmora/protocol/image-presets";
 import type { ImageCapabilities } from "@velmora/protocol/images";
 import { arr, rec, str } from "../../loose-values.ts";
 import { requestJson } from "../../providers/http/provider-request.ts";
-import {
-  type CapabilityTable,
-  HOSTED_DEFAULTS,
-  lookUp,
-  SQUARE,
-} from "../catalog/capability-table.ts";
+import { type CapabilityTable, HOSTED_DEFAULTS, lookUp } from "../catalog/capability-table.ts";
 import { GPT_IMAGE_1, OPENAI_MODELS } from "../catalog/openai-models.ts";
 import { RECRAFT_MODEL_IDS, RECRAFT_MODELS } from "../catalog/recraft-models.ts";
 import { TOGETHER_MODELS } from "../catalog/together-models.ts";
 import { XAI_MODEL_IDS, XAI_MODELS } from "../catalog/xai-models.ts";
 import type { ImageAdapterDeps, ImageInstance, ListedMediaModel } from "../media-adapter.ts";
+import { LOCAL_CAPABILITIES, localModels } from "./localai.ts";
 import { listedModel } from "./service-answers.ts";
 
 /** Services with an API for models list all kinds of them, mostly without saying which is which. */
 const NOT_IMAGES = /embed|whisper|tts|transcri|moderation|rerank|audio|realtime|video|vision/i;
-const LOOKS_LIKE_IMAGES = /image|flux|stable-?diffusion|sdxl|imagen|recraft/i;
+const LOOKS_LIKE_IMAGES = /image|flux|stable-?diffusion|sdxl|imagine|recraft/i;
 
 const TABLES: Readonly<Record<string, CapabilityTable>> = {
   xai: XAI_MODELS,
@@ -28,13 +24,6 @@ const TABLES: Readonly<Record<string, CapabilityTable>> = {
 const KNOWN_IDS: Readonly<Record<string, readonly string[]>> = {
   xai: XAI_MODEL_IDS,
   recraft: RECRAFT_MODEL_IDS,
-};
-
-const LOCAL_CAPABILITIES: ImageCapabilities = {
-  ...HOSTED_DEFAULTS,
-  family: "local",
-  sizes: SQUARE,
-  seed: true,
 };
 
 /** Services that can't be asked what they offer, nor whether they are well. */
@@ -51,6 +40,14 @@ export async function openAiImageModels(
 ): Promise<ListedMediaModel[]> {
   const known = typedModels(instance);
   if (!answersListing(instance)) return known;
+  const local = await localModels(instance, deps, headers, signal);
+  if (local) {
+    const reported = new Set(local.map(({ id }) => id));
+    return [
+      ...known.filter(({ modelId }) => !reported.has(modelId)),
+      ...local.map(({ id, capabilities }) => listedModel(instance, id, capabilities, "detected")),
+    ];
+  }
   const ids = new Set(known.map(({ modelId }) => modelId));
   const listed = await listing(instance, deps, headers, signal);
   return [...known, ...listed.filter(({ modelId }) => !ids.has(modelId))];

@@ -12,6 +12,7 @@ import type {
 } from "../media-adapter.ts";
 import { type FormField, multipart } from "../multipart.ts";
 import { imageStream } from "./image-stream.ts";
+import { localEdit, localFields } from "./localai.ts";
 import { type ImageFields, imageFields, referenceUrl } from "./openai-image-fields.ts";
 import { answersListing, openAiImageModels } from "./openai-image-models.ts";
 import { bytesOfBase64 } from "./result-bytes.ts";
@@ -44,8 +45,7 @@ async function* generate(
   deps: ImageAdapterDeps,
   request: ImageRequest,
 ): AsyncGenerator<ImageEvent, void, undefined> {
-  const isStreamed = request.capabilities.previews && request.count === 1;
-  const { url, ...init } = await jobRequest(instance, request, isStreamed ? STREAMED : {});
+  const { url, isStreamed, ...init } = await jobRequest(instance, request);
   const response = await deps.fetch(url, { method: "POST", ...init, signal: request.signal });
   if (!response.ok) yield await failureOf(instance, response);
   else if (isStreamed) yield* imageStream(instance, response, request.signal);
@@ -56,20 +56,25 @@ interface JobRequest {
   readonly url: string;
   readonly headers: Readonly<Record<string, string>>;
   readonly body: string | Uint8Array<ArrayBuffer>;
+  readonly isStreamed: boolean;
 }
 
-async function jobRequest(
-  instance: ImageInstance,
-  request: ImageRequest,
-  streamed: ImageFields,
-): Promise<JobRequest> {
+async function jobRequest(instance: ImageInstance, request: ImageRequest): Promise<JobRequest> {
   const { preset } = instance;
-  const { references } = request;
-  const fields = imageFields(preset, request);
+  const { references, capabilities, count } = request;
+  const headers = jsonHeaders(instance, authOf(instance));
+  const fields = localFields(instance, request, imageFields(preset, request));
+  const local = localEdit(instance, request, fields);
+  if (local) {
+    return { url: local.url, headers, body: JSON.stringify(local.body), isStreamed: false };
+  }
+  const isStreamed = capabilities.previews && count === 1;
+  const streamed = isStreamed ? STREAMED : {};
   const asJson = (action: "generations" | "edits", more: ImageFields = {}): JobRequest => ({
     url: actionUrl(instance, request.model, action),
-    headers: jsonHeaders(instance, authOf(instance)),
+    headers,
     body: JSON.stringify({ ...fields, ...more, ...streamed }),
+    isStreamed,
   });
   if (references.length === 0 || preset === "together") return asJson("generations");
   if (preset === "xai") {
@@ -79,8 +84,9 @@ async function jobRequest(
   const form = multipart(await editForm({ ...fields, ...streamed }, request));
   return {
     url: actionUrl(instance, request.model, "edits"),
-    headers: { ...jsonHeaders(instance, authOf(instance)), "content-type": form.contentType },
+    headers: { ...headers, "content-type": form.contentType },
     body: form.body,
+    isStreamed,
   };
 }
 
