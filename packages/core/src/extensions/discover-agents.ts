@@ -37,8 +37,8 @@ export async function discoverAgents(
 }
 
 /** Null for a text without a description, or without any name that will do. */
-export function parseAgent(text: string, fileName: string): AgentFacts | null {
-  const { values } = frontmatter(text);
+export async function parseAgent(text: string, fileName: string): Promise<AgentFacts | null> {
+  const { values } = await frontmatter(text);
   const name = [str(values.name)?.trim() ?? "", fileName].find((name) => NAME.test(name));
   const description = oneLine(values.description);
   if (name === undefined || !description) return null;
@@ -64,7 +64,7 @@ async function readAgent(
   if (!entry.endsWith(".md")) return null;
   const path = root + fs.sep + entry;
   const text = await fs.read(path);
-  const facts = text === null ? null : parseAgent(text, entry.replace(/\.md$/, ""));
+  const facts = text === null ? null : await parseAgent(text, entry.replace(/\.md$/, ""));
   return facts && { ...facts, name: fullName(source, facts.name), path, location, scope };
 }
 

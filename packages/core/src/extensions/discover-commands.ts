@@ -54,7 +54,7 @@ async function readCommand(
   if (ownName === fileName || !COMMAND_NAME.test(ownName)) return [];
   const text = await fs.read(path);
   if (text === null) return [];
-  const { values } = frontmatter(text);
+  const { values } = await frontmatter(text);
   const command = {
     name: fullName(source, ownName),
     description: shortened(str(values.description)?.trim() || firstLine(skillBody(text))),

@@ -49,8 +49,8 @@ export async function discoverSkills(
 }
 
 /** Null for a text without a description. */
-export function parseSkill(text: string, folder: string): SkillFacts | null {
-  const { values, warnings } = frontmatter(text);
+export async function parseSkill(text: string, folder: string): Promise<SkillFacts | null> {
+  const { values, warnings } = await frontmatter(text);
   const description = cutText(oneLine(values.description), MAX_DESCRIPTION_CHARS);
   if (!description) return null;
   const given = str(values.name)?.trim() || folder;
@@ -82,7 +82,7 @@ async function readSkill(
   const text = await fs.read(path);
   if (text === null) return null;
   const realDir = await fs.realpath(dir).catch(() => dir);
-  const facts = parseSkill(text, entry);
+  const facts = await parseSkill(text, entry);
   if (!facts) return { realDir, skill: null };
   const name = fullName(source, facts.name);
   const skill = { ...facts, name, dir, path, location, scope, pluginRoot: plugin?.root };

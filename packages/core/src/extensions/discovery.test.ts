@@ -7,12 +7,12 @@ import { discoverCommands } from "./discover-commands.ts";
 import { discoverSkills, parseSkill } from "./discover-skills.ts";
 import type { ExtensionSource } from "./extension-source.ts";
 import { hostFs } from "./host-fs.ts";
-import { writeFiles } from "./write-files.ts";
+import { trialFiles } from "./trial-files.ts";
 
 /** The sources are the folders `a` and `b`, and a plugin's. */
 function start(files: Readonly<Record<string, string>>) {
   const folder = trialFolder();
-  writeFiles(folder, files);
+  trialFiles(folder, files);
   const place = { fs: hostFs, location: "host" } as const;
   const sources: ExtensionSource[] = [
     { ...place, scope: "project", roots: [join(folder, "gone"), join(folder, "a")] },
@@ -91,8 +91,8 @@ test.each<[front: string, facts: object]>([
   ["tools: 3\ndisallowedTools: [Bash]", { tools: null, disallowedTools: ["Bash"] }],
   ["model: inherit\nmaxTurns: 2.9", { model: null, maxTurns: 2 }],
   ["model: opus\nmaxTurns: 0", { model: "opus", maxTurns: null }],
-])("an agent with %j", (front, facts) => {
-  expect(parseAgent(about("x", `${front}\n`), "critic")).toMatchObject(facts);
+])("an agent with %j", async (front, facts) => {
+  expect(await parseAgent(about("x", `${front}\n`), "critic")).toMatchObject(facts);
 });
 
 const INVALID = "The frontmatter isn’t valid YAML; only its name and description were read.";
@@ -121,7 +121,7 @@ test.each<[front: string, facts: object]>([
     { description: "Use it: always and more", warnings: [INVALID] },
   ],
   ["description: 3", { none: true }],
-])("a skill with %j", (front, facts) => {
-  const skill = parseSkill(`---\r\n${front}\r\n---`, "pdf") ?? { none: true };
+])("a skill with %j", async (front, facts) => {
+  const skill = (await parseSkill(`---\r\n${front}\r\n---`, "pdf")) ?? { none: true };
   expect(skill).toMatchObject(facts);
 });

@@ -1,4 +1,3 @@
-import { parse } from "yaml";
 import { isRecord } from "../loose-values.ts";
 
 /** A Markdown file's block of YAML. It ends at the first line that is nothing but three hyphens. */
@@ -10,10 +9,12 @@ export interface FrontMatter {
   readonly warnings: readonly string[];
 }
 
-export function frontmatter(text: string): FrontMatter {
+export async function frontmatter(text: string): Promise<FrontMatter> {
   const found = FRONTMATTER.exec(text);
   if (!found) return { values: {}, warnings: ["No frontmatter."] };
   const block = splitBooleans(found[1] ?? "");
+  // Loaded only now: no start of the backend has to wait for it.
+  const { parse } = await import("yaml");
   try {
     const values: unknown = parse(block, { logLevel: "error" });
     if (isRecord(values)) return { values, warnings: [] };

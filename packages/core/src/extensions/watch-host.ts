@@ -1,8 +1,8 @@
 import { watchFiles } from "../fs/watch-files.ts";
 
 const QUIET_MS = 300;
-/** Shorter than the quiet time, so that a burst that two rounds see counts once. */
-const ROUND_MS = 250;
+/** People may keep many files beside their skills. */
+const ROUND_MS = 500;
 
 /**
  * Calls back once after each burst of changes at the paths or up to two levels below them, where

@@ -26,21 +26,20 @@ export function watchFiles(
   { levels = Number.POSITIVE_INFINITY, everyMs = ROUND_MS }: WatchOptions = {},
 ): () => void {
   let known = stampsOf(paths, levels);
-  const unsettled = new Set<string>();
+  const changed = new Set<string>();
 
   const look = () => {
     const found = stampsOf(paths, levels);
-    const settled = new Set(unsettled);
-    for (const path of new Set([...known.keys(), ...found.keys()])) {
-      if (known.get(path) === found.get(path)) continue;
-      unsettled.add(path);
-      settled.delete(path);
-    }
+    const all = new Set([...known.keys(), ...found.keys()]);
+    const newest = [...all].filter((path) => known.get(path) !== found.get(path));
     known = found;
-    for (const path of settled) {
-      unsettled.delete(path);
-      onChange(path);
+    if (newest.length > 0) {
+      for (const path of newest) changed.add(path);
+      return;
     }
+    const settled = [...changed];
+    changed.clear();
+    for (const path of settled) onChange(path);
   };
   const rounds = setInterval(look, everyMs);
   rounds.unref();

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import type { HooksConfig } from "@velmora/protocol/settings";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { hostHome } from "../../extensions/host-home.ts";
-import { writeFiles } from "../../extensions/write-files.ts";
+import { trialFiles } from "../../extensions/trial-files.ts";
 import { NO_FILES } from "../../prompts/instruction-files.ts";
 import { trialFolder } from "../../trial-folder.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
@@ -26,7 +26,7 @@ async function start(surface: "desktop" | "web", facts: Partial<Workspace>) {
   const theirs = plugin("theirs@m", join(home, "theirs"));
   const both = plugin("ours@m", join(home, "ours"));
   const installed = Object.entries({ ...theirs, ...both }).map(([id, place]) => [id, [place]]);
-  writeFiles(home, {
+  trialFiles(home, {
     ".claude/settings.json": JSON.stringify({ hooks: hook("person") }),
     ".claude/plugins/installed_plugins.json": JSON.stringify({
       version: 2,

@@ -5,7 +5,7 @@ import type { ScriptedRepository } from "@velmora/testkit/model-server/github";
 import { quietSideRequests } from "@velmora/testkit/model-server/script";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { buildRunner } from "../../../../runner/scripts/build.ts";
-import { writeFiles } from "../../extensions/write-files.ts";
+import { trialFiles } from "../../extensions/trial-files.ts";
 import { trialServer } from "../../providers/trial-server.ts";
 import { trialFolder } from "../../trial-folder.ts";
 import { trialDevice } from "../../workspaces/devices/trial-device.ts";
@@ -34,7 +34,7 @@ async function start(
   const machine = realpathSync(trialFolder());
   vi.stubEnv("HOME", machine);
   onTestFinished(() => void vi.unstubAllEnvs());
-  writeFiles(machine, home);
+  trialFiles(machine, home);
   const runnerDir = join(machine, "builds");
   await buildRunner(runnerDir);
   const backend = await trialBackend({

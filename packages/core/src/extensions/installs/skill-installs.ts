@@ -103,7 +103,7 @@ async function skillsIn(
     dirs.map(async (dir) => {
       const path = relative(folder, dir).split(sep).join("/");
       const text = await readFile(join(dir, "SKILL.md"), "utf8").catch(() => "");
-      const skill = parseSkill(text, path === "" ? repo : basename(dir));
+      const skill = await parseSkill(text, path === "" ? repo : basename(dir));
       if (skill) return { name: skill.name, dir, path };
       throw new InstallError(`${path || "The skill"} has no description in its SKILL.md.`);
     }),
