@@ -1,7 +1,9 @@
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
 import type { Approve } from "../../tools/approve.ts";
+import { createGenerateAudioTool } from "../../tools/generate-media/generate-audio-tool.ts";
 import { createGenerateImageTool } from "../../tools/generate-media/generate-image-tool.ts";
+import { createGenerateVideoTool } from "../../tools/generate-media/generate-video-tool.ts";
 import { createSkillTool } from "../../tools/info/skill-tool.ts";
 import { createTimeTool } from "../../tools/info/time-tool.ts";
 import { createUsageTool } from "../../tools/info/usage-tool.ts";
@@ -84,6 +86,8 @@ export function ownTools(deps: OwnToolsDeps): OwnTools {
     }),
     createInlineVisualTool(),
     createGenerateImageTool((input, context) => toolServices.images.generate(input, context)),
+    createGenerateVideoTool((input, context) => toolServices.videos.generate(input, context)),
+    createGenerateAudioTool((input, context) => toolServices.audio.generate(input, context)),
   ];
   return {
     main: [...shared, createSendMessageTool(sessionMessages.send)],

@@ -1,22 +1,11 @@
 import type { UserPrefs } from "@velmora/protocol/prefs";
+import type { AudioServiceDeps } from "../../media/audio/audio-service.ts";
 import { fetchGuarded, type MediaKind } from "../../media/fetch-guarded.ts";
 import type { ImageServiceDeps } from "../../media/images/image-service.ts";
 import type { MediaDeps, PictureDeps } from "../../media/maker-deps.ts";
+import type { VideoServiceDeps } from "../../media/video/video-service.ts";
 import { mediaSession } from "../chat/session-media.ts";
 import type { Services } from "../services.ts";
-import type { MediaUsageRecorder } from "../usage/media-usage-recorder.ts";
-
-export interface VideoServiceDeps extends PictureDeps {
-  readonly recordUsage: MediaUsageRecorder["videos"];
-}
-
-export interface AudioServiceDeps extends MediaDeps {
-  readonly preferred: (
-    userId: string | null,
-    kind: "speech" | "music" | "sound",
-  ) => string | undefined;
-  readonly recordUsage: MediaUsageRecorder["sounds"];
-}
 
 export function imageDependencies(services: Services): ImageServiceDeps {
   return {

@@ -1,23 +1,16 @@
-import type { ImageProviderDraft } from "@velmora/protocol/images";
-import type { AppContract } from "@velmora/protocol/rpc/contract";
-import { appError, type CallResult } from "@velmora/protocol/rpc/jsonrpc";
 import type { MediaTool } from "../../agent/tool-services.ts";
+import { AudioService } from "../../media/audio/audio-service.ts";
 import { ImageService } from "../../media/images/image-service.ts";
 import type { MediaSession } from "../../media/maker-deps.ts";
+import { VideoService } from "../../media/video/video-service.ts";
 import type { Area } from "../area.ts";
 import type { Services } from "../services.ts";
-import {
-  type AudioServiceDeps,
-  audioDependencies,
-  imageDependencies,
-  type VideoServiceDeps,
-  videoDependencies,
-} from "./media-dependencies.ts";
+import { audioDependencies, imageDependencies, videoDependencies } from "./media-dependencies.ts";
 
 export interface MediaMakerServices {
   readonly images: ImageService;
-  readonly videos: MediaMaker;
-  readonly audio: MediaMaker & SoundTrials;
+  readonly videos: VideoService;
+  readonly audio: AudioService;
 }
 
 /** Makes one kind of media in conversations. */
@@ -27,29 +20,12 @@ export interface MediaMaker extends Pick<MediaTool, "generate"> {
   modelList(session: MediaSession): Promise<string>;
 }
 
-/** Makes one real sound, so that an admin hears whether a provider works. */
-interface SoundTrials {
-  trySound(
-    draft: ImageProviderDraft,
-    modelId?: string,
-  ): Promise<CallResult<AppContract, "imageProviders.trySound">>;
-}
-
 export const mediaMakers: Area = { build };
 
 function build(services: Services): MediaMakerServices {
   return {
     images: new ImageService(imageDependencies(services)),
-    videos: absentMaker(videoDependencies(services)),
-    audio: { ...absentMaker(audioDependencies(services)), trySound: unavailable },
+    videos: new VideoService(videoDependencies(services)),
+    audio: new AudioService(audioDependencies(services)),
   };
-}
-
-/** Takes what the real ones will be given. */
-function absentMaker(_deps: VideoServiceDeps | AudioServiceDeps): MediaMaker {
-  return { available: async () => false, modelList: async () => "", generate: unavailable };
-}
-
-async function unavailable(): Promise<never> {
-  throw appError("unsupported", "This Velmora can’t make clips or sounds.");
 }
