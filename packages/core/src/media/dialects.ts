@@ -1,6 +1,12 @@
 import type { ImageProviderType } from "@velmora/protocol/images";
 import { guardedImageFetch, MAX_RESPONSE_BYTES } from "./guarded-image-fetch.ts";
+import { createBedrock } from "./hosted/bedrock.ts";
+import { createChatImages } from "./hosted/chat-images.ts";
+import { createIdeogram } from "./hosted/ideogram.ts";
+import { createMistralImages } from "./hosted/mistral-images.ts";
 import { createOpenAiImages } from "./hosted/openai-images.ts";
+import { createResponsesImage } from "./hosted/responses-image.ts";
+import { createStability } from "./hosted/stability.ts";
 import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "./media-adapter.ts";
 
 type CreateAdapter = (instance: ImageInstance, deps: ImageAdapterDeps) => ImageAdapter;
@@ -8,6 +14,12 @@ type CreateAdapter = (instance: ImageInstance, deps: ImageAdapterDeps) => ImageA
 /** How each kind of media provider is spoken to. */
 export const DIALECTS: Readonly<Partial<Record<ImageProviderType, CreateAdapter>>> = {
   "openai-images": createOpenAiImages,
+  "chat-images": createChatImages,
+  "responses-image": createResponsesImage,
+  stability: createStability,
+  ideogram: createIdeogram,
+  bedrock: createBedrock,
+  "mistral-images": createMistralImages,
 };
 
 /** Those whose answers may hold a clip. */

@@ -11,6 +11,7 @@ import type {
   MediaSource,
 } from "../media-adapter.ts";
 import { type FormField, multipart } from "../multipart.ts";
+import { fileField } from "./form-fields.ts";
 import { imageStream } from "./image-stream.ts";
 import { localEdit, localFields } from "./localai.ts";
 import { type ImageFields, imageFields, referenceUrl } from "./openai-image-fields.ts";
@@ -99,12 +100,10 @@ function actionUrl({ preset, baseUrl }: ImageInstance, model: string, action: st
 async function editForm(fields: ImageFields, request: ImageRequest): Promise<FormField[]> {
   const { references, mask } = request;
   const name = references.length === 1 ? "image" : "image[]";
-  const files = references.map((image) => ({ ...image, filename: image.name, name }));
-  const marked = mask && (await transparentChanges(mask));
   return [
     ...Object.entries(fields).map(([field, value]) => ({ name: field, value: String(value) })),
-    ...files,
-    ...(marked ? [{ ...marked, filename: marked.name, name: "mask" }] : []),
+    ...references.map((image) => fileField(name, image)),
+    ...(mask ? [fileField("mask", await transparentChanges(mask))] : []),
   ];
 }
 

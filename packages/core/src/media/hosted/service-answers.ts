@@ -29,7 +29,7 @@ export function listedModel(
 
 const REFUSAL =
   /moderat|safety|content.?(?:policy|filter)|responsible.?ai|prohibited|flagged|blocked|nsfw|sensitive|public.?figure/i;
-const REFUSAL_STATUSES: readonly number[] = [400, 403, 422];
+export const REFUSAL_STATUSES: readonly number[] = [400, 403, 422];
 const REFUSED_CODES = /moderation|content_policy|content_filter|contentfilter/i;
 
 export const soundsRefused = (text: string) => REFUSAL.test(text);

@@ -24,8 +24,13 @@ export function jsonHeaders(
   instance: Pick<ProviderInstance, "headers">,
   auth: HeaderRecord = {},
 ): Record<string, string> {
+  return mergedHeaders({ "content-type": "application/json" }, instance.headers, auth);
+}
+
+/** A later part replaces what an earlier one says. */
+export function mergedHeaders(...parts: readonly HeaderRecord[]): Record<string, string> {
   const headers: Record<string, string> = {};
-  for (const part of [{ "content-type": "application/json" }, instance.headers, auth]) {
+  for (const part of parts) {
     // Names that differ only in case would be sent as one header with both values.
     for (const [name, value] of Object.entries(part)) headers[name.toLowerCase()] = value;
   }
