@@ -1,0 +1,24 @@
+export interface ScriptedAnswer {
+  readonly status?: number;
+  readonly json: unknown;
+}
+
+/** What a service says to its next jobs, in order. Afterwards it does them. */
+export class ScriptedAnswers {
+  readonly #left: ScriptedAnswer[];
+
+  constructor(answers: readonly ScriptedAnswer[] = []) {
+    this.#left = [...answers];
+  }
+
+  next(): Response | undefined {
+    const answer = this.#left.shift();
+    return answer && Response.json(answer.json, { status: answer.status ?? 200 });
+  }
+}
+
+/** The first name that isn't among those known, given as words. */
+export function unknownField(fields: Iterable<string>, known: string): string | undefined {
+  const names = new Set(known.split(" "));
+  return [...fields].find((name) => !names.has(name));
+}
