@@ -31,9 +31,9 @@ export interface Reservation {
 
 /** What the table of usage calls each kind of media, and what people do. */
 const KINDS = {
-  image: { column: "images", one: "image", many: "images" },
-  video: { column: "videos", one: "video", many: "videos" },
-  sound: { column: "audios", one: "sound", many: "sounds" },
+  image: { column: "images", one: "image", many: "images", spentOn: "images" },
+  video: { column: "videos", one: "video", many: "videos", spentOn: "videos" },
+  sound: { column: "audios", one: "sound", many: "sounds", spentOn: "sound" },
 } as const;
 
 /**
@@ -90,15 +90,16 @@ export class MediaLimits {
     if (perDay === undefined && spendPerDayUsd === undefined) return;
     const today = this.#today(userId);
     const made = today.made + (this.#underWay.get(userId) ?? 0);
-    if (perDay !== undefined && made + count > perDay) throw this.#dayError(`${perDay}`);
+    if (perDay !== undefined && made + count > perDay)
+      throw this.#dayError(`${perDay} ${this.#kind.many}`);
     if (spendPerDayUsd !== undefined && today.spent >= spendPerDayUsd) {
-      throw this.#dayError(`$${spendPerDayUsd} of`);
+      throw this.#dayError(`$${spendPerDayUsd} of ${this.#kind.spentOn}`);
     }
   }
 
   #dayError(limit: string): ImageCallError {
     return new ImageCallError(
-      `This account has reached its limit of ${limit} ${this.#kind.many} a day. Tell the person; an admin can change it.`,
+      `This account has reached its limit of ${limit} a day. Tell the person; an admin can change it.`,
     );
   }
 
