@@ -104,7 +104,10 @@ export class MediaServer {
       url: this.#urlOf(incoming),
       headers,
       body,
-      json: type.includes("json") ? JSON.parse(Buffer.from(body).toString()) : undefined,
+      json:
+        type.includes("json") && body.length > 0
+          ? JSON.parse(Buffer.from(body).toString())
+          : undefined,
       form: type.startsWith("multipart/form-data") ? await content.formData() : undefined,
       signal,
     };
