@@ -5,6 +5,7 @@ import type { ImageEvent, ImageFinish, ImageRequest, MediaResult } from "./media
 import type { ProgressReporter } from "./progress-reporter.ts";
 import type { ResolvedImageModel } from "./registry/resolved-image-model.ts";
 import { reportEvent } from "./report-event.ts";
+import { inServerTurn } from "./server-turn.ts";
 import { watchJob } from "./watch-job.ts";
 
 type Kind = "video" | "audio";
@@ -28,8 +29,6 @@ const KINDS = {
   audio: { noun: "sound", asked: "request", idleMs: 10 * 60_000, totalMs: 30 * 60_000 },
 } as const;
 
-const FREE_TIMEOUT_MS = 15_000;
-
 /**
  * Has a model make one clip or sound, once its server has room for the job. Fails with an
  * `ImageCallError` when none came back, and with the person's stop.
@@ -39,26 +38,8 @@ export async function makeOne<Type extends Kind>(
   type: Type,
   job: OneJob,
 ): Promise<MadeOne<Type>> {
-  const { model, request, reporter, sessionId } = job;
-  const { adapter, config } = model;
-  const release = await registry.hold(model, request.signal, {
-    owner: sessionId,
-    onWait: (ahead) => reporter.tell({ phase: "queued", ahead: ahead ?? undefined }),
-  });
-  try {
-    if (config.sharesGpuWith) {
-      reporter.tell({ phase: "freeing" });
-      await registry.freeText(config, request.signal);
-    }
-    reporter.tell({ phase: "generating" });
-    return await run(type, job);
-  } finally {
-    if (config.freeAfterRun) {
-      // Memory that stays taken is no reason to lose what was made.
-      await adapter.free?.(clock.timeout(FREE_TIMEOUT_MS)).catch(() => {});
-    }
-    release();
-  }
+  const { signal } = job.request;
+  return inServerTurn({ registry }, clock, { ...job, signal }, () => run(type, job));
 }
 
 async function run<Type extends Kind>(

@@ -1,37 +1,48 @@
-/** The ways in which services want an area marked. */
-import sharp from "sharp";
-import { HALF, type MaskRaster, readMask } from "./mask-raster.ts";
+/** Masks as each service wants them. The files that dialects are given mark changes in white. */
+import { inWorker } from "../in-worker.ts";
+import { imageSize } from "../providers/images/image-header.ts";
+import { MaskError } from "./mask-raster.ts";
+import { type MaskOrder, workOnMask } from "./mask-work.ts";
 import type { ImageInput } from "./media-adapter.ts";
 
-/** How masks are kept here and given to dialects: white changes, black stays. */
-export function whiteChanges(mask: MaskRaster, name = "mask.png"): Promise<ImageInput> {
-  return png(mask, name, 3, (changes) => (changes ? [255, 255, 255] : [0, 0, 0]));
-}
+/** A larger mask would hold everybody else up. */
+const MAX_PIXELS_HERE = 250_000;
+const WORKER_MS = 60_000;
 
-export async function blackChanges(mask: ImageInput): Promise<ImageInput> {
-  return png(await readMask(mask.bytes), mask.name, 3, (changes) =>
-    changes ? [0, 0, 0] : [255, 255, 255],
-  );
-}
-
-export async function transparentChanges(mask: ImageInput): Promise<ImageInput> {
-  return png(await readMask(mask.bytes), mask.name, 4, (changes) =>
-    changes ? [0, 0, 0, 0] : [0, 0, 0, 255],
-  );
-}
-
-async function png(
-  { width, height, change }: MaskRaster,
-  name: string,
-  channels: 3 | 4,
-  colour: (changes: boolean) => readonly number[],
+/**
+ * The mask that somebody drew as dialects get it: exactly as large as its picture, white where that
+ * may change and black where it must stay. Fails with a `MaskError`.
+ */
+export async function normaliseMask(
+  bytes: Uint8Array,
+  image: Pick<ImageInput, "bytes">,
 ): Promise<ImageInput> {
-  const changed = colour(true);
-  const kept = colour(false);
-  const data = new Uint8Array(change.length * channels);
-  change.forEach((value, pixel) => {
-    data.set(value >= HALF ? changed : kept, pixel * channels);
-  });
-  const bytes = await sharp(data, { raw: { width, height, channels } }).png().toBuffer();
-  return { bytes: new Uint8Array(bytes), mime: "image/png", name };
+  const size = imageSize(image.bytes);
+  if (!size) throw new MaskError("the image it belongs to can't be measured.");
+  return {
+    bytes: await marked({ form: "white", bytes, size }),
+    mime: "image/png",
+    name: "mask.png",
+  };
+}
+
+/** Black where the picture may change, white where it must stay. */
+export const blackChanges = async (mask: ImageInput): Promise<ImageInput> => ({
+  ...mask,
+  bytes: await marked({ form: "black", bytes: mask.bytes }),
+});
+
+/** Transparent where the picture may change. */
+export const transparentChanges = async (mask: ImageInput): Promise<ImageInput> => ({
+  ...mask,
+  bytes: await marked({ form: "transparent", bytes: mask.bytes }),
+});
+
+async function marked(order: MaskOrder): Promise<Uint8Array<ArrayBuffer>> {
+  const sizes = [imageSize(order.bytes), "size" in order ? order.size : undefined];
+  const pixels = sizes.map((size) => (size ? size.width * size.height : 0));
+  if (Math.max(...pixels) <= MAX_PIXELS_HERE) return workOnMask(order);
+  const answer = await inWorker(new URL("./mask-worker.ts", import.meta.url), order, WORKER_MS);
+  if (answer instanceof Uint8Array) return new Uint8Array(answer);
+  throw new MaskError(typeof answer === "string" ? answer : "can't be read.");
 }

@@ -1,9 +1,9 @@
+import { madePng } from "@velmora/testkit/media-server/made-png";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import { decode } from "../providers/images/image-raster.ts";
-import { blackChanges, transparentChanges } from "./mask-forms.ts";
+import { blackChanges, normaliseMask, transparentChanges } from "./mask-forms.ts";
 import type { ImageInput } from "./media-adapter.ts";
-import { normaliseMask } from "./normalise-mask.ts";
 
 const WHITE = [255, 255, 255, 255];
 const BLACK = [0, 0, 0, 255];
@@ -54,4 +54,13 @@ test("what is no mask is refused before it costs anything", async () => {
     await expect(normaliseMask(mask, image)).rejects.toThrow(message);
   }
   await expect(normaliseMask(huge, { bytes: new Uint8Array() })).rejects.toThrow("be measured");
+});
+
+test("a large mask is worked on beside everybody else", async () => {
+  const image = { bytes: new Uint8Array(madePng(1000, 600)) };
+  const mask = await normaliseMask(await png(2, 1, [BLACK, WHITE]), image);
+  const { width, height } = await sharp(mask.bytes).metadata();
+  expect([width, height]).toEqual([1000, 600]);
+  const blank = await png(2, 1, [BLACK, CLEAR]);
+  await expect(normaliseMask(blank, image)).rejects.toThrow("marks nothing to change.");
 });

@@ -40,6 +40,9 @@ function build(services: Services): MediaServices {
       },
       scheduler: providers.scheduler,
       text: textProviders(services),
+      readWorkflow: async () => {
+        throw new Error("This Velmora can’t read workflows.");
+      },
       personal: surface === "web" ? personalAccess(services) : undefined,
     }),
   };

@@ -3,6 +3,7 @@ import { isLocalServer } from "../../providers/model-server.ts";
 import type { ImageEvent, ImageFinish, ImageRequest, MediaResult } from "../media-adapter.ts";
 import type { ProgressReporter } from "../progress-reporter.ts";
 import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
+import { reportEvent } from "../report-event.ts";
 import { watchJob } from "../watch-job.ts";
 
 /** What services charged, as far as they told. */
@@ -49,32 +50,15 @@ async function collect(
   const images: ImageResult[] = [];
   let usage: ImageUsage = {};
   for await (const event of events) {
-    switch (event.type) {
-      case "queued":
-        reporter.tell({ phase: "queued", ahead: event.ahead });
-        break;
-      case "loading":
-        reporter.tell({ phase: "loading" });
-        break;
-      case "progress": {
-        const { type: _, ...progress } = event;
-        reporter.update({ phase: "generating", ...progress });
-        break;
-      }
-      case "preview":
-        await reporter.preview({ mime: event.mime, data: event.data });
-        break;
-      case "image":
-        images.push(event);
-        reporter.tell({ phase: "finishing" });
-        break;
-      case "usage": {
-        const { type: _, ...reported } = event;
-        usage = { ...usage, ...reported };
-        break;
-      }
-      case "finish":
-        return { images, finish: event, usage };
+    if (event.type === "finish") return { images, finish: event, usage };
+    if (event.type === "usage") {
+      const { type: _, ...reported } = event;
+      usage = { ...usage, ...reported };
+    } else if (event.type === "image") {
+      images.push(event);
+      reporter.tell({ phase: "finishing" });
+    } else {
+      await reportEvent(event, reporter);
     }
   }
   const error = {

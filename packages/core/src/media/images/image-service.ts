@@ -1,20 +1,22 @@
 import { type ImageModelInfo, type ImageProviderDraft, imageId } from "@velmora/protocol/images";
 import type { ImagePart } from "@velmora/protocol/messages";
 import { type Clock, systemClock } from "../../clock.ts";
-import { type ToolCallContext, type ToolOutput, textOutput } from "../../tools/agent-tool.ts";
+import type { ToolCallContext, ToolOutput } from "../../tools/agent-tool.ts";
 import type { GenerateImageInput } from "../../tools/generate-media/generate-image-tool.ts";
+import { answerFailures } from "../answer-failures.ts";
 import { chosenFirst, namedModel } from "../choose-model.ts";
 import { ConversationImages } from "../conversation-images.ts";
 import { fitParams } from "../fit-params.ts";
 import { ImageCallError } from "../image-call-error.ts";
 import type { MediaSession, MediaUse, PictureDeps } from "../maker-deps.ts";
+import { normaliseMask } from "../mask-forms.ts";
 import { MaskError } from "../mask-raster.ts";
 import type { ImageInput } from "../media-adapter.ts";
 import { MediaLimits } from "../media-limits.ts";
-import { normaliseMask } from "../normalise-mask.ts";
 import { ProgressReporter } from "../progress-reporter.ts";
-import { ImageModelUnavailable } from "../registry/image-model-unavailable.ts";
 import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
+import { inServerTurn } from "../server-turn.ts";
+import { isReachable, usableModels } from "../usable-models.ts";
 import { type ImageOutcome, runImageJob } from "./image-job.ts";
 import { areaNoteText, cannotMask, imageModelList, imagesOutput } from "./image-texts.ts";
 import { type ImageCall, storeImages } from "./store-images.ts";
@@ -26,8 +28,6 @@ export interface ImageServiceDeps extends PictureDeps {
 }
 
 type Stored = Pick<ImagePart, "blob" | "mime">;
-
-const FREE_TIMEOUT_MS = 15_000;
 
 /** Makes and changes pictures in conversations. */
 export class ImageService {
@@ -51,13 +51,8 @@ export class ImageService {
   }
 
   /** What goes wrong is told to the model that called; only the person's stop is thrown. */
-  async generate(input: GenerateImageInput, context: ToolCallContext): Promise<ToolOutput> {
-    try {
-      return await this.#generate(input, context);
-    } catch (error) {
-      if (context.signal.aborted || !isForModel(error)) throw error;
-      return textOutput(error.message, true);
-    }
+  generate(input: GenerateImageInput, context: ToolCallContext): Promise<ToolOutput> {
+    return answerFailures(context.signal, () => this.#generate(input, context));
   }
 
   /** What the model is told of an area that the person marked. Fails with a sentence for them. */
@@ -105,7 +100,9 @@ export class ImageService {
       const reporter = new ProgressReporter(context, shape, this.#clock.now);
       const inputs = await this.#inputs(call);
       reporter.tell();
-      const outcome = await this.#inTurn(call, reporter, () => this.#run(call, inputs, reporter));
+      const outcome = await inServerTurn(this.#deps, this.#clock, { ...call, reporter }, () =>
+        this.#run(call, inputs, reporter),
+      );
       const durationMs = this.#clock.now() - start;
       const times = { durationMs, now: this.#clock.now };
       const images = await storeImages(this.#deps, call, outcome, times);
@@ -125,13 +122,13 @@ export class ImageService {
 
   /** The person's choice first. */
   async #models({ userId, imageModel }: MediaSession): Promise<ImageModelInfo[]> {
-    const { settings, registry, preferred, isAdmin } = this.#deps;
+    const { settings, preferred } = this.#deps;
     const { imageGeneration, models } = settings();
     if (!imageGeneration.enabled) return [];
-    const admin = isAdmin(userId);
-    const usable = (await registry.listModels(userId ?? undefined)).filter(
-      ({ capabilities, hidden }) =>
-        (capabilities.output ?? "image") === "image" && (admin || !hidden),
+    const usable = await usableModels(
+      this.#deps,
+      userId,
+      ({ output = "image" }) => output === "image",
     );
     return chosenFirst(usable, imageModel ?? preferred(userId) ?? models.defaults.image);
   }
@@ -196,36 +193,10 @@ export class ImageService {
     return { references, mask: await shapeMask(input.mask, bytes, first) };
   }
 
-  /** Does the work once the model's server has room for it. */
-  async #inTurn<Result>(
-    { model, sessionId, signal }: ImageCall,
-    reporter: ProgressReporter,
-    work: () => Promise<Result>,
-  ): Promise<Result> {
-    const release = await this.#deps.registry.hold(model, signal, {
-      owner: sessionId,
-      onWait: (ahead) => reporter.tell({ phase: "queued", ahead: ahead ?? undefined }),
-    });
-    try {
-      return await work();
-    } finally {
-      if (model.config.freeAfterRun) {
-        // Memory that stays taken is no reason to lose the pictures.
-        await model.adapter.free?.(this.#clock.timeout(FREE_TIMEOUT_MS)).catch(() => {});
-      }
-      release();
-    }
-  }
-
   /** At least one picture, or an error that says why there is none. */
   async #run(call: ImageCall, inputs: Inputs, reporter: ProgressReporter): Promise<ImageOutcome> {
     const { model, fit, input, signal } = call;
     const { config, info } = model;
-    if (config.sharesGpuWith) {
-      reporter.tell({ phase: "freeing" });
-      await this.#deps.registry.freeText(config, signal);
-    }
-    reporter.tell({ phase: "generating" });
     const { notes: _notes, references: _count, mask: _hasMask, ...fitted } = fit;
     const request = {
       model: info.modelId,
@@ -269,13 +240,6 @@ export class ImageService {
 interface Inputs {
   readonly references: readonly ImageInput[];
   readonly mask?: ImageInput;
-}
-
-/** The computer that runs a person's own model may be away. */
-const isReachable = ({ available }: ImageModelInfo) => available !== false;
-
-function isForModel(error: unknown): error is Error {
-  return error instanceof ImageCallError || error instanceof ImageModelUnavailable;
 }
 
 async function shapeMask(id: string, bytes: Uint8Array, image: ImageInput): Promise<ImageInput> {

@@ -47,7 +47,7 @@ export interface ImageRegistryDeps {
   readonly scheduler: Pick<RequestScheduler, "hold">;
   readonly text: TextProviders;
   /** Reads a workflow that no server is asked about. */
-  readonly readWorkflow?: (source: ImageWorkflowSource) => Promise<ImageWorkflow>;
+  readonly readWorkflow: (source: ImageWorkflowSource) => Promise<ImageWorkflow>;
   /** Only a server has it: there people may add the media servers of their own computers. */
   readonly personal?: PersonalMediaAccess | undefined;
   readonly clock?: Clock;
@@ -285,9 +285,9 @@ export class ImageProviderRegistry {
   // ---- Workflows ----
 
   async parseWorkflow(source: ImageWorkflowSource): Promise<ImageWorkflow> {
-    const { readWorkflow } = this.#deps;
-    if (source.providerId === undefined && readWorkflow) return readWorkflow(source);
-    const adapter = await this.#adapterOf(source.providerId ?? "");
+    const { providerId } = source;
+    if (providerId === undefined) return this.#deps.readWorkflow(source);
+    const adapter = await this.#adapterOf(providerId);
     if (!adapter.parseWorkflow) {
       throw new ImageModelUnavailable("This image provider has no workflows.");
     }

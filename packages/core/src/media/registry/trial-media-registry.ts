@@ -51,6 +51,9 @@ export async function trialMediaRegistry(
       has: () => false,
       personal: () => false,
     },
+    readWorkflow: async () => {
+      throw new Error("Nothing reads workflows here.");
+    },
     clock: new ScriptedClock(),
     ...more(database),
   };
