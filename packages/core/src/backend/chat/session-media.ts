@@ -4,12 +4,13 @@ import type { MediaSession } from "../../media/maker-deps.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
 import type { MediaMaker } from "../areas/media-makers.ts";
+import { modelOp } from "../error-wrappers.ts";
 import type { Services } from "../services.ts";
 
 /** What conversations tell their models about the media that they can make. */
 export function sessionMedia({ images, videos, audio }: Services): MediaPort {
   return {
-    areaNote: (sessionId, area) => images.areaNote(sessionId, area),
+    areaNote: (sessionId, area) => modelOp(() => images.areaNote(sessionId, area)),
     modelLists: async (session) => {
       const facts = mediaSession(session);
       const [image, video, sound] = await Promise.all(

@@ -116,6 +116,13 @@ test("people see the models that aren't hidden, and admins what they try out", a
   await expect(root.call("imageProviders.parseWorkflow", { text: "{" })).rejects.toMatchObject({
     data: { code: "workflow_refused" },
   });
+  const wrong = { ...draft, apiKey: "wrong-1234" };
+  await expect(root.call("imageProviders.tryImage", { draft: wrong })).rejects.toThrow(
+    "Painter has no image models to try.",
+  );
+  await expect(root.call("imageProviders.save", { ...draft, id: "local" })).rejects.toThrow(
+    "choose another",
+  );
   await root.call("imageProviders.remove", { id: "paint" });
   expect(await root.call("imageProviders.status", {})).toEqual([]);
   expect(services.secrets.has("image-provider-paint")).toBe(false);

@@ -2,7 +2,7 @@ import { imagePreset } from "@velmora/protocol/image-presets";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { generatedImagesFor } from "../../media/media-library.ts";
 import { imageModelsFor } from "../clients/shown-to.ts";
-import { workflowRefusal } from "../error-wrappers.ts";
+import { modelOp, workflowRefusal } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
 
@@ -23,9 +23,9 @@ export const mediaHandlers: HandlerFamily = (services) => {
     "imageProviders.detect": () => media.detect(),
     "imageProviders.test": (draft) => media.test(draft),
     "imageProviders.tryImage": async ({ draft, modelId }, context) =>
-      shown(await images.tryImage(draft, modelId), context),
+      shown(await modelOp(() => images.tryImage(draft, modelId)), context),
     "imageProviders.trySound": async ({ draft, modelId }, context) =>
-      shown(await audio.trySound(draft, modelId), context),
+      shown(await modelOp(() => audio.trySound(draft, modelId)), context),
 
     "imageProviders.save": (draft) => {
       const { id, name, preset, apiKey, apiKeyFromEnv, apiKeyFromProvider } = draft;
@@ -34,7 +34,7 @@ export const mediaHandlers: HandlerFamily = (services) => {
       if (imagePreset(preset)?.key === "required" && !hasKey) {
         throw appError("missing_key", `${name} needs an API key.`);
       }
-      return media.save(draft);
+      return modelOp(() => media.save(draft));
     },
 
     "imageProviders.remove": async ({ id }) => {
