@@ -48,14 +48,23 @@ export async function fetchGuarded(
   throw new Error(`Too many redirects fetching the ${kind}.`);
 }
 
-async function readBody(response: Response, kind: MediaKind): Promise<Uint8Array<ArrayBuffer>> {
+/** The content of an answer that holds a medium. One that is too large isn't read to its end. */
+export async function readBody(
+  response: Response,
+  kind: MediaKind,
+): Promise<Uint8Array<ArrayBuffer>> {
   const { maxMb } = KINDS[kind];
+  const tooLarge = `The ${kind} is larger than ${maxMb} MB.`;
+  if (Number(response.headers.get("content-length")) > maxMb * MB) {
+    await response.body?.cancel();
+    throw new Error(tooLarge);
+  }
   const pieces: Uint8Array<ArrayBuffer>[] = [];
   let size = 0;
   // Leaving the loop early ends the download.
   for await (const piece of response.body ?? []) {
     size += piece.length;
-    if (size > maxMb * MB) throw new Error(`The ${kind} is larger than ${maxMb} MB.`);
+    if (size > maxMb * MB) throw new Error(tooLarge);
     pieces.push(piece);
   }
   return new Uint8Array(await new Blob(pieces).arrayBuffer());

@@ -127,7 +127,7 @@ const defaultResolution = (resolutions: readonly string[]) =>
   named(resolutions, "720p") ?? resolutions[0];
 
 /** In pixels, from a name such as "1080p" or "4k". */
-function shortSide(name: string): number | undefined {
+export function shortSide(name: string): number | undefined {
   const [, digits, unit] = /^(\d+)\s*([pk])$/i.exec(name.trim()) ?? [];
   return unit ? Number(digits) * (unit.toLowerCase() === "k" ? 1024 : 1) : undefined;
 }
