@@ -10,12 +10,18 @@ interface Studio {
   readonly models: Readonly<Record<string, Partial<ImageCapabilities>>>;
   readonly job: ScriptedJob;
   readonly settings?: Partial<SettingsSchema>;
+  readonly baseUrl?: string;
 }
 
 /** For tests: a session with a provider "p" whose models make what a script says. */
-export async function trialStudio({ models, job, settings = {} }: Studio) {
+export async function trialStudio({
+  models,
+  job,
+  settings = {},
+  baseUrl = "https://studio.example",
+}: Studio) {
   const type = "openai-images";
-  const provider = { id: "p", type, name: "Studio", baseUrl: "https://studio.example" };
+  const provider = { id: "p", type, name: "Studio", baseUrl };
   const { registry } = await trialMediaRegistry({ imageProviders: [provider] }, () => ({
     createAdapter: scriptedDialect(models, job),
   }));

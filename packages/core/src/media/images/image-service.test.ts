@@ -3,13 +3,11 @@ import { imageId } from "@velmora/protocol/images";
 import { madePng } from "@velmora/testkit/media-server/made-png";
 import { expect, test } from "vitest";
 import { imageDependencies } from "../../backend/areas/media-dependencies.ts";
-import { trialSessions } from "../../backend/chat/trial-sessions.ts";
-import { ScriptedClock } from "../../scripted-clock.ts";
 import { newMessage } from "../../sessions/new-message.ts";
 import type { GenerateImageInput } from "../../tools/generate-media/generate-image-tool.ts";
 import type { ImageEvent, ImageRequest } from "../media-adapter.ts";
-import { trialMediaRegistry } from "../registry/trial-media-registry.ts";
-import { scriptedDialect } from "../scripted-dialect.ts";
+import type { ScriptedJob } from "../scripted-dialect.ts";
+import { textOf, trialStudio } from "../trial-studio.ts";
 import { ImageService } from "./image-service.ts";
 
 type Models = Readonly<Record<string, Partial<ImageCapabilities>>>;
@@ -22,7 +20,7 @@ const busy: ImageEvent = {
 const refused: ImageEvent = {
   type: "finish",
   reason: "refused",
-  error: { code: "provider_refused", message: "Painter refused this: No." },
+  error: { code: "provider_refused", message: "Studio refused this: No." },
 };
 const picture = (colour = 1): ImageEvent => ({
   type: "image",
@@ -32,41 +30,27 @@ const picture = (colour = 1): ImageEvent => ({
 /** A session whose pictures are made by a script. */
 async function studio({
   models = { paint: { maxCount: 4 } },
-  baseUrl = "https://paint.example",
-  generation = {},
   job = async function* () {
     yield picture();
   },
+  generation = {},
+  baseUrl,
 }: {
   models?: Models;
-  baseUrl?: string;
+  job?: ScriptedJob;
   generation?: object;
-  job?: (request: ImageRequest) => AsyncIterable<ImageEvent>;
+  baseUrl?: string;
 } = {}) {
-  const provider = { id: "p", type: "openai-images", name: "Painter", baseUrl };
-  const { registry } = await trialMediaRegistry({ imageProviders: [provider] }, () => ({
-    createAdapter: scriptedDialect(models, job),
-  }));
-  await registry.syncWithSettings();
-  const { services, session, userId } = await trialSessions();
-  await services.settings.set("global", ["imageGeneration"], generation);
-  const clock = new ScriptedClock();
+  const imageGeneration = { enabled: true, maxImagesPerTurn: 8, ...generation };
+  const trial = await trialStudio({ models, job, baseUrl, settings: { imageGeneration } });
+  const { services, registry, clock, context } = trial;
+  const { sessionId } = context;
   const images = new ImageService({ ...imageDependencies(services), registry, clock });
-  const { id: sessionId } = await session();
-
-  const stop = new AbortController();
-  const context = {
-    ...{ sessionId, messageId: "answer", callId: "call", emit: () => {} },
-    signal: stop.signal,
-  };
-  const generate = async (input: Partial<GenerateImageInput> = {}, within = sessionId) => {
-    const output = await images.generate(
-      { prompt: "A boat", ...input },
-      { ...context, sessionId: within },
+  const generate = async (input: Partial<GenerateImageInput> = {}, within = sessionId) =>
+    textOf(
+      await images.generate({ prompt: "A boat", ...input }, { ...context, sessionId: within }),
     );
-    const [text] = output.content;
-    return text?.type === "text" ? text.text : "";
-  };
+  /** The person sends pictures, which begins a turn. */
   const say = async (...blobs: string[]) => {
     const parts = blobs.map((blob) => ({ type: "image", mime: "image/png", blob }) as const);
     clock.pass(1000);
@@ -75,7 +59,7 @@ async function studio({
       createdAt: clock.now(),
     });
   };
-  return { images, services, session, userId, sessionId, clock, stop, generate, say };
+  return { ...trial, images, sessionId, generate, say };
 }
 
 test("a hosted service that is busy is asked three times, a server at home once", async () => {
@@ -97,13 +81,13 @@ test("a hosted service that is busy is asked three times, a server at home once"
 });
 
 test.each<[string, ImageEvent[], answer: RegExp]>([
-  ["refuses", [refused], /^Painter refused this: No\. That is final: .* past it\.$/],
+  ["refuses", [refused], /^Studio refused this: No\. That is final: .* past it\.$/],
   [
     "fails after a picture",
     [picture(), busy],
     /\. They're on .*\nOnly these came back: Too busy\.$/,
   ],
-  ["makes nothing", [], /^Painter made no image\.$/],
+  ["makes nothing", [], /^Studio made no image\.$/],
 ])("the model is told when a service %s", async (_, events, answer) => {
   const { generate, clock } = await studio({
     job: async function* () {
@@ -205,7 +189,7 @@ test("pictures to work from are those of the conversation", async () => {
   expect(await edit([], { mask: photoId })).toMatch(/^A mask belongs to an image: /);
   const plain = { model: "draw", reference_images: [photoId], mask: photoId };
   expect(await generate(plain)).toMatch(
-    /^Painter's draw can't change just one area\. These can: p\/Edit-1 \(Edit-1\)\. /,
+    /^Studio's draw can't change just one area\. These can: p\/Edit-1 \(Edit-1\)\. /,
   );
   expect(await generate({ model: "gone" })).toBe(
     `There's no image model "gone". You can use: p/draw, p/Edit-1.`,
