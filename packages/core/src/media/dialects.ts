@@ -2,6 +2,7 @@ import type { ImageProviderType } from "@velmora/protocol/images";
 import { guardedImageFetch, MAX_RESPONSE_BYTES } from "./guarded-image-fetch.ts";
 import { createBedrock } from "./hosted/bedrock.ts";
 import { createChatImages } from "./hosted/chat-images.ts";
+import { createGemini } from "./hosted/gemini.ts";
 import { createIdeogram } from "./hosted/ideogram.ts";
 import { createMistralImages } from "./hosted/mistral-images.ts";
 import { createOpenAiImages } from "./hosted/openai-images.ts";
@@ -14,6 +15,7 @@ type CreateAdapter = (instance: ImageInstance, deps: ImageAdapterDeps) => ImageA
 /** How each kind of media provider is spoken to. */
 export const DIALECTS: Readonly<Partial<Record<ImageProviderType, CreateAdapter>>> = {
   "openai-images": createOpenAiImages,
+  gemini: createGemini,
   "chat-images": createChatImages,
   "responses-image": createResponsesImage,
   stability: createStability,

@@ -1,5 +1,6 @@
 import { Bedrock } from "@velmora/testkit/media-server/bedrock";
 import { ChatGptImages } from "@velmora/testkit/media-server/chatgpt-images";
+import { Gemini } from "@velmora/testkit/media-server/gemini";
 import { Ideogram } from "@velmora/testkit/media-server/ideogram";
 import type { MediaService } from "@velmora/testkit/media-server/media-server";
 import { MistralImages } from "@velmora/testkit/media-server/mistral-images";
@@ -18,6 +19,7 @@ type Service = new (options: {
 }) => MediaService;
 
 const SERVICES: readonly (readonly [preset: string, model: string, Service: Service])[] = [
+  ["gemini", "gemini-3-pro-image", Gemini],
   ["openrouter", "painter", OpenRouterImages],
   ["chatgpt", "chatgpt-plan-image", ChatGptImages],
   ["mistral-images", "image_generation", MistralImages],

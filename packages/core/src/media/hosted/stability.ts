@@ -29,7 +29,11 @@ export function createStability(instance: ImageInstance, deps: ImageAdapterDeps)
   const accountUrl = `${instance.baseUrl}/v1/user/account`;
   return {
     type: "stability",
-    listModels: async () => catalogModels(instance, STABILITY_MODEL_IDS, STABILITY_MODELS),
+    // The sound models of this service have routes of their own.
+    listModels: async () =>
+      instance.preset === "stability-audio"
+        ? []
+        : catalogModels(instance, STABILITY_MODEL_IDS, STABILITY_MODELS),
     health: (signal) => probe(deps, instance, accountUrl, headersOf(instance), signal),
     generate: (request) => guardImages(request, instance, () => generate(instance, deps, request)),
   };
