@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { RunEvent, SessionSnapshot } from "@velmora/protocol/domain";
+import type { SessionSnapshot } from "@velmora/protocol/domain";
 import type { Part } from "@velmora/protocol/messages";
 import { type AppContract, contract } from "@velmora/protocol/rpc/contract";
 import type { RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
@@ -14,6 +14,7 @@ import { startModelServer } from "@velmora/testkit/model-server/model-server";
 import { quietSideRequests } from "@velmora/testkit/model-server/script";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { WebSocket } from "ws";
+import { followSession } from "./follow-session.ts";
 
 const program = new URL("../src/backend/main.ts", import.meta.url);
 const password = "correct horse battery";
@@ -41,35 +42,6 @@ async function openBrowser(port: number): Promise<Client> {
 }
 
 const refused = (code: string) => ({ data: { code } });
-
-/** Follows a session as its window does: a snapshot first, then every later event in its order. */
-async function follow(client: Client, id: string) {
-  const events: RunEvent[] = [];
-  let seq = Number.POSITIVE_INFINITY;
-  const early: { seq: number; event: RunEvent }[] = [];
-  const apply = (next: { seq: number; event: RunEvent }) => {
-    if (next.seq <= seq) return;
-    expect(next.seq).toBe(seq + 1);
-    seq = next.seq;
-    events.push(next.event);
-  };
-  client.on("session.event", ({ sessionId, ...next }) => {
-    if (sessionId !== id) return;
-    if (seq === Number.POSITIVE_INFINITY) early.push(next);
-    else apply(next);
-  });
-  const snapshot = await client.call("sessions.subscribe", { id });
-  seq = snapshot.seq;
-  early.forEach(apply);
-  const until = (found: (event: RunEvent) => boolean) =>
-    expect.poll(() => events.splice(0).some(found), { timeout: 30_000 }).toBe(true);
-  return {
-    snapshot,
-    /** The run has ended and a next one may begin. */
-    idle: () => until((event) => event.type === "status" && event.status === "idle"),
-    streaming: () => until((event) => event.type === "delta" && event.kind === "text"),
-  };
-}
 
 const words = (text: string): Part[] => [{ type: "text", text }];
 
@@ -116,7 +88,7 @@ test("a conversation outlives the process that was killed in mid-answer", patien
   if (!model) throw new Error("The provider has no models.");
 
   const { id } = await browser.call("sessions.create", { mode: "chat", model: model.ref });
-  const { idle, streaming } = await follow(browser, id);
+  const { idle, streaming } = await followSession(browser, id);
   const send = (text: string) => browser.call("chat.send", { sessionId: id, parts: words(text) });
   const stored = async () => linesOf(await browser.call("sessions.subscribe", { id }));
 
@@ -147,7 +119,7 @@ test("a conversation outlives the process that was killed in mid-answer", patien
   const second = await startBackend();
   const reopened = await openBrowser(port);
   await reopened.call("auth.login", { username, password, clientKind: "web" });
-  const cut = await follow(reopened, id);
+  const cut = await followSession(reopened, id);
   expect(cut.snapshot.session.status).toBe("interrupted");
   await reopened.call("chat.continue", { sessionId: id });
   await cut.idle();
