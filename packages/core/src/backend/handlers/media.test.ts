@@ -3,6 +3,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { RunEvent } from "@velmora/protocol/domain";
 import { imageId } from "@velmora/protocol/images";
 import type { Part } from "@velmora/protocol/messages";
+import { newPersonalProviderId } from "@velmora/protocol/models";
 import { madePng } from "@velmora/testkit/media-server/made-png";
 import { OpenAiImages, type ScriptedJob } from "@velmora/testkit/media-server/openai-images";
 import type { Rule } from "@velmora/testkit/model-server/script";
@@ -10,6 +11,7 @@ import sharp from "sharp";
 import { expect, test } from "vitest";
 import { trialMediaServer } from "../../media/trial-media-server.ts";
 import { trialServer } from "../../providers/trial-server.ts";
+import { trialDevice } from "../../workspaces/devices/trial-device.ts";
 import { trialBackend } from "./trial-backend.ts";
 
 const KEY = "sk-paint-123456";
@@ -180,4 +182,30 @@ test("a job stops when the person does", async () => {
   await done;
   await expect.poll(() => painter.stopped).toBe(1);
   expect(await root.call("generatedImages.list", {})).toMatchObject({ items: [] });
+});
+
+test("a person's own server makes pictures through their computer, and costs nothing", async () => {
+  const home = await trialMediaServer(new OpenAiImages({ models: ["gpt-image-1.5"] }));
+  const id = newPersonalProviderId();
+  const args = { prompt: "A boat", model: `${id}/gpt-image-1.5` };
+  const { services, signUp, window } = await trialBackend({ surface: "web" });
+  await signUp("root");
+  const token = await signUp("ada");
+  const desktop = window(token, { client: { clientKind: "desktop", deviceId: "laptop" } });
+  const { id: userId } = await desktop.call("account.get", {});
+  trialDevice((socket) => services.deviceLinks.attach(userId, "laptop", socket), {
+    hello: { services: ["runner", "http", "ws"] },
+    lending: { http: [{ id, baseUrl: home.url }] },
+  });
+  const draft = { id, type: "openai-images", name: "Home", baseUrl: home.url } as const;
+  expect(await desktop.call("personalImageProviders.save", draft)).toMatchObject({ online: true });
+  expect(await desktop.call("imageModels.list", {})).toMatchObject([{ ref: args.model }]);
+
+  const { id: sessionId } = await desktop.call("sessions.create", { mode: "chat" });
+  const { signal } = new AbortController();
+  const context = { sessionId, messageId: "m", callId: "c", signal, emit: () => {} };
+  const { generated } = await services.images.generate(args, context);
+  expect(generated).toMatchObject([{ ref: args.model, width: 1024 }]);
+  expect(generated?.[0]).not.toHaveProperty("costUsd");
+  expect(home.log.at(-1)?.url.pathname).toBe("/v1/images/generations");
 });
