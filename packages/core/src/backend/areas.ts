@@ -9,6 +9,7 @@ import { devices } from "./areas/devices.ts";
 import { extensions } from "./areas/extensions.ts";
 import { folderContent } from "./areas/folder-content.ts";
 import { folders } from "./areas/folders.ts";
+import { joinedSessions } from "./areas/joined-sessions.ts";
 import { media } from "./areas/media.ts";
 import { mediaMakers } from "./areas/media-makers.ts";
 import { memory } from "./areas/memory.ts";
@@ -33,6 +34,7 @@ export const areas: readonly Area[] = [
   folders,
   folderContent,
   coop,
+  joinedSessions,
   clients,
   plans,
   models,

@@ -8,6 +8,7 @@ import type { DeviceServices } from "./areas/devices.ts";
 import type { ExtensionServices } from "./areas/extensions.ts";
 import type { FolderContentServices } from "./areas/folder-content.ts";
 import type { FolderServices } from "./areas/folders.ts";
+import type { JoinedSessionServices } from "./areas/joined-sessions.ts";
 import type { MediaServices } from "./areas/media.ts";
 import type { MediaMakerServices } from "./areas/media-makers.ts";
 import type { MemoryServices } from "./areas/memory.ts";
@@ -35,6 +36,7 @@ export interface Services
     FolderContentServices,
     ClientServices,
     CoopServices,
+    JoinedSessionServices,
     PlanServices,
     ModelServices,
     ProviderSharingServices,

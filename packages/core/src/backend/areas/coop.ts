@@ -1,21 +1,22 @@
-import type { CoopTrack, ModelsChoice } from "@velmora/protocol/coop";
-import type { RunEvent, SessionSummary } from "@velmora/protocol/domain";
-import type { AppContract } from "@velmora/protocol/rpc/contract";
-import { appError, type CallResult } from "@velmora/protocol/rpc/jsonrpc";
+import type { CoopTrack } from "@velmora/protocol/coop";
+import type { RunEvent } from "@velmora/protocol/domain";
+import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import type { PeerContract } from "@velmora/protocol/rpc/peer-contract";
+import type { RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
 import type { WorkspaceDiff } from "@velmora/protocol/workspace-view";
 import { absentServices } from "../../agent/absent-services.ts";
-import type { CoopParticipant, CoopPort, ModelSource } from "../../agent/ports.ts";
-import type { AgentTool } from "../../tools/agent-tool.ts";
+import type { CoopParticipant, CoopPort } from "../../agent/ports.ts";
+import type { CoopTransport } from "../../relay/coop-transport.ts";
 import type { Area } from "../area.ts";
+import { coopTransport } from "../coop/relay.ts";
 import { coopHandlers } from "../handlers/coop.ts";
 import { coopTrackHandlers } from "../handlers/coop-tracks.ts";
 
 export interface CoopServices {
+  /** The way to the relay, with the lasting keys of this computer or of each account. */
+  readonly coopTransport: CoopTransport;
   readonly coop: Coop;
   readonly coopHost: CoopHost;
-  /** The models of the registry, and those that guests bring from their own computers. */
-  readonly withPeerModels: (registry: ModelSource) => ModelSource;
-  readonly coopGateway: CoopGateway;
   readonly coopTracks: CoopTracks;
 }
 
@@ -50,40 +51,14 @@ export interface CoopHost {
   /** Whether guests can join from other computers at all. */
   hasRelay(): boolean;
   forward(sessionId: string, seq: number, event: RunEvent): void;
-  /**
-   * The connectors that the guest with this key lends; none while their computer isn't connected.
-   * @param storeImage keeps what a tool shows and answers its hash
-   */
-  lentTools(keyId: string, storeImage: StoreImage): Promise<AgentTool[]>;
+  /** Calls the computer of the guest with this key; null while they aren't here. */
+  peerOf(keyId: string): RpcClientInterface<typeof PeerContract> | null;
+  /** The name that the guest gave; null while they aren't here. */
+  peerName(keyId: string): string | null;
   /** The guest has left, or was removed, and can't come back by themselves. */
   removed(sessionId: string, participantId: string): void;
   /** Closes the links. The guests wait until the backend is there again. */
   shutdown(): Promise<void>;
-}
-
-type StoreImage = (bytes: Uint8Array, mime: string) => Promise<string>;
-
-/** Sessions on other computers that people of this backend joined: their mirrors. */
-export interface CoopGateway {
-  join(
-    userId: string,
-    invite: string,
-    models: ModelsChoice,
-  ): Promise<CallResult<AppContract, "coop.join">>;
-  owns(userId: string, sessionId: string): boolean;
-  list(userId: string): SessionSummary[];
-  /** Passes a call on to the session's host. */
-  call(
-    userId: string,
-    procedure: string,
-    input: unknown,
-    isWatchedElsewhere: boolean,
-  ): Promise<unknown>;
-  /** Whether a host whose session the person joined is there now. */
-  connectedFor(userId: string): boolean;
-  /** Brings a session's file here; false when nobody may or can send it. Null asks for anybody. */
-  fetchBlob(userId: string | null, sha256: string): Promise<boolean>;
-  shutdown(): void;
 }
 
 /** What agents work on beside a shared session, each on a branch of its own. */
@@ -101,7 +76,8 @@ const noTrack = async (): Promise<never> => {
 
 export const coop: Area = {
   handlers: [coopHandlers, coopTrackHandlers],
-  build: (): CoopServices => ({
+  build: (services): CoopServices => ({
+    coopTransport: coopTransport(services),
     coop: {
       ...absentServices.coop,
       participantOfUser: () => null,
@@ -115,23 +91,10 @@ export const coop: Area = {
     coopHost: {
       hasRelay: () => false,
       forward: () => {},
-      lentTools: async () => [],
+      peerOf: () => null,
+      peerName: () => null,
       removed: () => {},
       shutdown: async () => {},
-    },
-    withPeerModels: (registry) => registry,
-    coopGateway: {
-      join: async () => {
-        throw appError("unsupported", "This Velmora can’t join sessions on other computers.");
-      },
-      owns: () => false,
-      list: () => [],
-      call: async () => {
-        throw new Error("Nobody here joined a session on another computer.");
-      },
-      connectedFor: () => false,
-      fetchBlob: async () => false,
-      shutdown: () => {},
     },
     coopTracks: {
       start: async () => {

@@ -47,8 +47,8 @@ test("a turn’s connectors are the system’s, and on a server those of whoever
 
 test("only guests from other computers lend tools, by their key", async () => {
   const { services } = await trialSessions();
-  const coopHost = { ...services.coopHost, lentTools: async (keyId: string) => [tool(keyId)] };
-  const { lentTools } = toolServices({ ...services, coopHost });
+  const lentByKey = async (keyId: string) => [tool(keyId)];
+  const { lentTools } = toolServices({ ...services, lentTools: lentByKey });
   const lentBy = async (id: string) => {
     const participant: CoopParticipant = {
       id,

@@ -35,7 +35,7 @@ export function toolServices(services: Services): ToolServices {
       const keyId = participantKeyId(id);
       const storeImage = async (bytes: Uint8Array, mime: string) =>
         (await blobs.put(bytes, mime)).sha256;
-      return keyId === null ? [] : services.coopHost.lentTools(keyId, storeImage);
+      return keyId === null ? [] : services.lentTools(keyId, storeImage);
     },
     addConnector: (session, connector) => addConnector(services, session, connector),
 
