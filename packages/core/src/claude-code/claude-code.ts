@@ -1,6 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { ClaudeCodeStatus, Effort, PlanUsage } from "@velmora/protocol/models";
+import { EventQueue } from "../event-queue.ts";
 import { messageOf } from "../message-of.ts";
 import { providerEffort } from "../providers/known-models/provider-efforts.ts";
 import { systemText } from "../providers/message-content.ts";
@@ -10,7 +11,6 @@ import { ClaudeCodeAuth } from "./claude-code-auth.ts";
 import { ClaudeCodeBinary } from "./claude-code-binary.ts";
 import { type ClaudeCodeRun, IDLE_MS } from "./claude-code-run.ts";
 import { cliEnvironment } from "./cli-environment.ts";
-import { EventQueue } from "./event-queue.ts";
 import { LearnedWindows, type ModelWindow } from "./learned-windows.ts";
 import { type CliModel, listCliModels } from "./list-cli-models.ts";
 import { Scope } from "./scope.ts";

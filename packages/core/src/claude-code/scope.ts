@@ -1,12 +1,12 @@
 import type { Message } from "@velmora/protocol/messages";
 import type { PlanUsage } from "@velmora/protocol/models";
+import type { EventQueue } from "../event-queue.ts";
 import { toAnthropicMessages } from "../providers/anthropic/anthropic-messages.ts";
 import type { AdapterDeps, ChatRequest, StreamEvent } from "../providers/model-adapter.ts";
 import { bridgeResults } from "./bridge-results.ts";
 import type { ClaudeCodeAuth } from "./claude-code-auth.ts";
 import { ClaudeCodeRun, type RunHost } from "./claude-code-run.ts";
 import { bringsResults, messagesAfter, newWords, splitHistory } from "./conversation-step.ts";
-import type { EventQueue } from "./event-queue.ts";
 import type { Launch } from "./launch.ts";
 import { transcript } from "./transcript.ts";
 
