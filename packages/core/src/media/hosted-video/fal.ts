@@ -1,0 +1,171 @@
+import { num, rec, str } from "../../loose-values.ts";
+import { probe } from "../../providers/http/provider-request.ts";
+import { dataUrl } from "../../providers/images/data-url.ts";
+import { lookUp } from "../catalog/capability-table.ts";
+import { FAL_MODELS } from "../catalog/fal-models.ts";
+import { guardImages } from "../guard-images.ts";
+import { assertOwnHost } from "../hosted/assert-own-host.ts";
+import {
+  failureOf,
+  listedModel,
+  noImage,
+  refusal,
+  soundsRefused,
+} from "../hosted/service-answers.ts";
+import type {
+  ImageAdapter,
+  ImageAdapterDeps,
+  ImageEvent,
+  ImageFinish,
+  ImageInstance,
+  ImageRequest,
+  ListedMediaModel,
+} from "../media-adapter.ts";
+import { falResults } from "./fal-results.ts";
+import { FalSchemaModels } from "./fal-schema-models.ts";
+import { FAL_SEARCH_URL, falHeaders, searchFal } from "./fal-search.ts";
+import { falVideoBody, falVideoCapabilities, falVideoSchema } from "./fal-video-schema.ts";
+import { followJob } from "./follow-job.ts";
+import { jobFailure } from "./job-failure.ts";
+import type { SchemaModels } from "./schema-medium.ts";
+import { stopWithCaller } from "./stop-with-caller.ts";
+import { EMPTY_VIDEO_SCHEMA } from "./video-schema.ts";
+
+/** These get the key, besides the provider's own host. */
+const FAL_HOSTS = /^(?:.+\.)?fal\.(?:ai|run)$/;
+const POLL_MS = 1000;
+const VIDEO_POLL_MS = 3000;
+
+interface FalOptions {
+  readonly pollMs?: number;
+}
+
+/** fal's queue, where all kinds of models make pictures, clips and sounds. */
+export function createFal(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  options: FalOptions = {},
+): ImageAdapter {
+  const clips = new FalSchemaModels(instance, deps, {
+    categories: ["text-to-video", "image-to-video"],
+    empty: EMPTY_VIDEO_SCHEMA,
+    read: falVideoSchema,
+    capabilities: falVideoCapabilities,
+    body: falVideoBody,
+  });
+  return {
+    type: "fal",
+    listModels: (signal) =>
+      instance.preset === "fal-video" ? clips.list(signal) : imageModels(instance, deps, signal),
+    health: (signal) =>
+      probe(deps, instance, `${FAL_SEARCH_URL}?limit=1`, falHeaders(instance), signal),
+    generate: (request) =>
+      guardImages(request, instance, () => generate(instance, deps, request, clips, options)),
+  };
+}
+
+async function imageModels(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  signal?: AbortSignal,
+): Promise<ListedMediaModel[]> {
+  const query = [["category", "text-to-image"] as const, ["status", "active"] as const];
+  const found = await searchFal(instance, deps, [...query, ["limit", "40"]], signal);
+  return [
+    ...instance.models.map((id) => listedModel(instance, id, lookUp(FAL_MODELS, id), "default")),
+    ...found
+      .filter(({ id }) => !instance.models.includes(id))
+      .map(({ id, displayName }) =>
+        listedModel(instance, id, lookUp(FAL_MODELS, id), "detected", { displayName }),
+      ),
+  ];
+}
+
+async function* generate(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  request: ImageRequest,
+  clips: SchemaModels,
+  { pollMs = request.video ? VIDEO_POLL_MS : POLL_MS }: FalOptions,
+): AsyncGenerator<ImageEvent, void, undefined> {
+  const { model, signal } = request;
+  const headers = falHeaders(instance);
+  const body = request.video ? await clips.input(request) : imageBody(request);
+  const path = model.split("/").map(encodeURIComponent).join("/");
+  const response = await deps.fetch(`${instance.baseUrl}/${path}`, {
+    method: "POST",
+    headers,
+    body: JSON.stringify(body),
+    signal,
+  });
+  if (!response.ok) {
+    yield await failureOf(instance, response);
+    return;
+  }
+  const job = rec(await response.json());
+  const [statusUrl, resultUrl, stopUrl] = [job.status_url, job.response_url, job.cancel_url].map(
+    str,
+  );
+  if (!statusUrl || !resultUrl) {
+    yield noImage(instance, "its answer had no queue addresses");
+    return;
+  }
+  for (const url of [statusUrl, resultUrl, stopUrl]) {
+    if (url) assertOwnHost(instance, url, FAL_HOSTS);
+  }
+  const events = followJob(instance, deps, {
+    url: statusUrl,
+    headers,
+    signal,
+    pauseMs: () => pollMs,
+    async *read(state) {
+      if (state.status !== "COMPLETED" || str(state.error)) {
+        yield stateEvent(instance, state);
+        return;
+      }
+      const result = await deps.fetch(resultUrl, { headers, signal });
+      if (result.ok) yield* falResults(instance, request, rec(await result.json()));
+      else yield await failureOf(instance, result);
+    },
+  });
+  yield* stopWithCaller(events, signal, async (soon) => {
+    if (stopUrl) await deps.fetch(stopUrl, { method: "PUT", headers, signal: soon });
+  });
+}
+
+function stateEvent(instance: ImageInstance, state: Readonly<Record<string, unknown>>): ImageEvent {
+  const ahead = num(state.queue_position);
+  switch (state.status) {
+    case "IN_QUEUE":
+      return ahead === undefined ? { type: "loading" } : { type: "queued", ahead };
+    case "IN_PROGRESS":
+      return { type: "progress" };
+    case "COMPLETED":
+      return failedJob(instance, str(state.error) ?? "", str(state.error_type) ?? "");
+    default:
+      return noImage(instance, "its status made no sense");
+  }
+}
+
+function failedJob(instance: ImageInstance, error: string, type: string): ImageFinish {
+  if (soundsRefused(`${type} ${error}`)) return refusal(instance, error);
+  return jobFailure(instance, error, /timeout|runner|disconnected/i.test(type));
+}
+
+function imageBody(request: ImageRequest): object {
+  const { prompt, width, height, aspectRatio, count, seed, tuning, references } = request;
+  return {
+    prompt,
+    ...(width && height && { image_size: { width, height } }),
+    aspect_ratio: aspectRatio,
+    num_images: count > 1 ? count : undefined,
+    seed,
+    negative_prompt: request.negativePrompt || undefined,
+    num_inference_steps: tuning.steps,
+    guidance_scale: tuning.guidance,
+    ...(references.length > 0 && {
+      image_urls: references.map(({ mime, bytes }) => dataUrl(mime, bytes)),
+    }),
+    output_format: "png",
+  };
+}
