@@ -1,0 +1,183 @@
+import { rec, str } from "../../loose-values.ts";
+import { probe } from "../../providers/http/provider-request.ts";
+import { guardImages } from "../guard-images.ts";
+import { assertOwnHost } from "../hosted/assert-own-host.ts";
+import { failureOf, noImage } from "../hosted/service-answers.ts";
+import { waitFor } from "../hosted/wait-for.ts";
+import type {
+  ImageAdapter,
+  ImageAdapterDeps,
+  ImageEvent,
+  ImageInstance,
+  ImageRequest,
+} from "../media-adapter.ts";
+import { jobFailure } from "./job-failure.ts";
+import { Patience } from "./patience.ts";
+import { replicateHeaders } from "./replicate-access.ts";
+import { ReplicateSchemaModels, replicateImageModels } from "./replicate-models.ts";
+import {
+  replicateVideoCapabilities,
+  replicateVideoInput,
+  replicateVideoSchema,
+} from "./replicate-video-schema.ts";
+import type { SchemaModels } from "./schema-medium.ts";
+import { stopWithCaller } from "./stop-with-caller.ts";
+import { EMPTY_VIDEO_SCHEMA } from "./video-schema.ts";
+
+/** These get the key, besides the provider's own host. */
+const REPLICATE_HOSTS = /^(?:.+\.)?replicate\.com$/;
+const POLL_MS = 1500;
+const VIDEO_POLL_MS = 3000;
+
+/** A short job comes back finished, and a forgotten one ends by itself. */
+const PATIENT = { prefer: "wait=60", "cancel-after": "30m" };
+
+/** Replicate's codes for trouble that passes. */
+const PASSING = /E1000|E6716|E8765|E8367/;
+
+interface ReplicateOptions {
+  readonly pollMs?: number;
+}
+
+type Prediction = Readonly<Record<string, unknown>>;
+
+export function createReplicate(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  options: ReplicateOptions = {},
+): ImageAdapter {
+  const clips = new ReplicateSchemaModels(instance, deps, {
+    categories: ["text-to-video", "image-to-video"],
+    empty: EMPTY_VIDEO_SCHEMA,
+    read: replicateVideoSchema,
+    capabilities: replicateVideoCapabilities,
+    body: replicateVideoInput,
+  });
+  const accountUrl = `${instance.baseUrl}/v1/account`;
+  return {
+    type: "replicate",
+    listModels: (signal) =>
+      instance.preset === "replicate-video"
+        ? clips.list(signal)
+        : replicateImageModels(instance, deps, signal),
+    health: (signal) => probe(deps, instance, accountUrl, replicateHeaders(instance), signal),
+    generate: (request) =>
+      guardImages(request, instance, () => generate(instance, deps, request, clips, options)),
+  };
+}
+
+async function* generate(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  request: ImageRequest,
+  clips: SchemaModels,
+  { pollMs = request.video ? VIDEO_POLL_MS : POLL_MS }: ReplicateOptions,
+): AsyncGenerator<ImageEvent, void, undefined> {
+  const { model: version, signal } = request;
+  const headers = replicateHeaders(instance);
+  const input = request.video ? await clips.input(request) : imageInput(request);
+  const response = await deps.fetch(`${instance.baseUrl}/v1/predictions`, {
+    method: "POST",
+    headers: { ...headers, ...PATIENT },
+    body: JSON.stringify({ version, input }),
+    signal,
+  });
+  if (!response.ok) {
+    yield await failureOf(instance, response);
+    return;
+  }
+  const first = rec(await response.json());
+  const urls = rec(first.urls);
+  const url = str(urls.get) || response.headers.get("location");
+  const stopUrl = str(urls.cancel);
+  for (const named of [url, stopUrl]) {
+    if (named) assertOwnHost(instance, named, REPLICATE_HOSTS);
+  }
+  const events = follow(instance, deps, request, first, url, pollMs);
+  yield* stopWithCaller(events, signal, async (soon) => {
+    if (stopUrl) await deps.fetch(stopUrl, { method: "POST", headers, signal: soon });
+  });
+}
+
+async function* follow(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  request: ImageRequest,
+  first: Prediction,
+  url: string | null,
+  pollMs: number,
+): AsyncGenerator<ImageEvent, void, undefined> {
+  const { signal } = request;
+  const headers = replicateHeaders(instance);
+  const patience = new Patience();
+  let prediction = first;
+  while (true) {
+    for (const event of eventsOf(instance, request, prediction)) {
+      yield event;
+      if (event.type === "finish") return;
+    }
+    if (!url) {
+      yield noImage(instance, "its answer had no address to follow");
+      return;
+    }
+    await waitFor(pollMs, signal);
+    const response = await deps.fetch(url, { headers, signal });
+    if (!patience.bears(response)) {
+      yield await failureOf(instance, response);
+      return;
+    }
+    if (response.ok) prediction = rec(await response.json());
+    else await response.body?.cancel();
+  }
+}
+
+function eventsOf(
+  instance: ImageInstance,
+  request: ImageRequest,
+  prediction: Prediction,
+): ImageEvent[] {
+  const status = str(prediction.status) ?? "";
+  const reason = str(prediction.error) || status;
+  switch (status) {
+    case "succeeded":
+      return results(instance, request, outputUrls(prediction));
+    case "failed":
+    case "canceled":
+    case "aborted":
+      return [jobFailure(instance, reason, PASSING.test(reason))];
+    case "processing":
+      return [{ type: "progress" }];
+    default:
+      return [{ type: "loading" }];
+  }
+}
+
+function outputUrls({ output }: Prediction): string[] {
+  const outputs = Array.isArray(output) ? output : [output];
+  return outputs.flatMap((one) => str(one) || str(rec(one).url) || []);
+}
+
+function results(
+  instance: ImageInstance,
+  { video }: ImageRequest,
+  urls: readonly string[],
+): ImageEvent[] {
+  const [url] = urls;
+  if (!url) return [noImage(instance, video && "its answer had no video")];
+  const made: readonly ImageEvent[] = video
+    ? [{ type: "video", url }]
+    : urls.map((image) => ({ type: "image", url: image }));
+  return [...made, { type: "finish", reason: "done" }];
+}
+
+function imageInput(request: ImageRequest): object {
+  const { prompt, aspectRatio, count, seed, negativePrompt } = request;
+  return {
+    prompt,
+    aspect_ratio: aspectRatio,
+    num_outputs: count > 1 ? count : undefined,
+    seed,
+    negative_prompt: negativePrompt || undefined,
+    output_format: "png",
+  };
+}
