@@ -1,6 +1,7 @@
 import { Bedrock } from "@velmora/testkit/media-server/bedrock";
 import { ChatGptImages } from "@velmora/testkit/media-server/chatgpt-images";
 import { Gemini } from "@velmora/testkit/media-server/gemini";
+import { HuggingFace } from "@velmora/testkit/media-server/hugging-face";
 import { Ideogram } from "@velmora/testkit/media-server/ideogram";
 import type { MediaService } from "@velmora/testkit/media-server/media-server";
 import { MistralImages } from "@velmora/testkit/media-server/mistral-images";
@@ -24,6 +25,7 @@ const SERVICES: readonly (readonly [preset: string, model: string, Service: Serv
   ["chatgpt", "chatgpt-plan-image", ChatGptImages],
   ["mistral-images", "image_generation", MistralImages],
   ["ideogram", "ideogram-4", Ideogram],
+  ["huggingface", "maker/painter", HuggingFace],
   ["stability", "stable-image-core", Stability],
   ["bedrock", "stability.stable-image-core-v1:1", Bedrock],
 ];
