@@ -1,13 +1,20 @@
 import type { ImageProviderType } from "@velmora/protocol/images";
+import { createComfyUi } from "./comfyui/comfyui.ts";
 import { guardedImageFetch, MAX_RESPONSE_BYTES } from "./guarded-image-fetch.ts";
 import { createBedrock } from "./hosted/bedrock.ts";
 import { createChatImages } from "./hosted/chat-images.ts";
 import { createGemini } from "./hosted/gemini.ts";
+import { createHuggingFace } from "./hosted/huggingface.ts";
 import { createIdeogram } from "./hosted/ideogram.ts";
 import { createMistralImages } from "./hosted/mistral-images.ts";
 import { createOpenAiImages } from "./hosted/openai-images.ts";
 import { createResponsesImage } from "./hosted/responses-image.ts";
 import { createStability } from "./hosted/stability.ts";
+import { createBfl } from "./hosted-video/bfl.ts";
+import { createFal } from "./hosted-video/fal.ts";
+import { createOpenRouterVideo } from "./hosted-video/openrouter-video.ts";
+import { createReplicate } from "./hosted-video/replicate.ts";
+import { createXaiVideo } from "./hosted-video/xai-video.ts";
 import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "./media-adapter.ts";
 
 type CreateAdapter = (instance: ImageInstance, deps: ImageAdapterDeps) => ImageAdapter;
@@ -22,6 +29,13 @@ export const DIALECTS: Readonly<Partial<Record<ImageProviderType, CreateAdapter>
   ideogram: createIdeogram,
   bedrock: createBedrock,
   "mistral-images": createMistralImages,
+  comfyui: createComfyUi,
+  fal: createFal,
+  replicate: createReplicate,
+  bfl: createBfl,
+  huggingface: createHuggingFace,
+  "openrouter-video": createOpenRouterVideo,
+  "xai-video": createXaiVideo,
 };
 
 /** Those whose answers may hold a clip. */

@@ -1,0 +1,184 @@
+import { arr, num, rec, str, strings } from "../../loose-values.ts";
+import { bearer, jsonHeaders, probe, requestJson } from "../../providers/http/provider-request.ts";
+import { dataUrl } from "../../providers/images/data-url.ts";
+import { guardImages } from "../guard-images.ts";
+import { assertOwnHost } from "../hosted/assert-own-host.ts";
+import { hostedVideo, readClip, usualSeconds } from "../hosted/hosted-video.ts";
+import { failureOf, listedModel, noImage, usageEvent } from "../hosted/service-answers.ts";
+import type {
+  ImageAdapter,
+  ImageAdapterDeps,
+  ImageEvent,
+  ImageInput,
+  ImageInstance,
+  ImageRequest,
+  ListedMediaModel,
+} from "../media-adapter.ts";
+import { followJob } from "./follow-job.ts";
+import { jobFailure } from "./job-failure.ts";
+
+interface OpenRouterOptions {
+  readonly pollMs?: number;
+}
+
+type Answer = Readonly<Record<string, unknown>>;
+
+export function createOpenRouterVideo(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  options: OpenRouterOptions = {},
+): ImageAdapter {
+  const headers = headersOf(instance);
+  const modelsUrl = `${instance.baseUrl}/v1/videos/models`;
+  return {
+    type: "openrouter-video",
+    listModels: async (signal) => {
+      const answer = await requestJson(deps, instance, modelsUrl, { headers, signal });
+      return arr(rec(answer).data).flatMap((model) => listed(instance, rec(model)) ?? []);
+    },
+    health: (signal) => probe(deps, instance, modelsUrl, headers, signal),
+    generate: (request) =>
+      guardImages(request, instance, () => generate(instance, deps, request, options)),
+  };
+}
+
+const headersOf = (instance: ImageInstance) => jsonHeaders(instance, bearer(instance));
+
+function listed(instance: ImageInstance, model: Answer): ListedMediaModel | undefined {
+  const id = str(model.id);
+  const seconds = arr(model.supported_durations)
+    .flatMap((length) => num(length) ?? [])
+    .filter((length) => length > 0)
+    .sort((a, b) => a - b);
+  if (!id || seconds.length === 0) return undefined;
+  const frames = arr(model.supported_frame_images);
+  const capabilities = hostedVideo({
+    family: "openrouter-video",
+    ratios: strings(model.supported_aspect_ratios),
+    resolutions: strings(model.supported_resolutions),
+    durations: { kind: "list", seconds },
+    defaultSeconds: usualSeconds(seconds),
+    firstFrame: frames.includes("first_frame"),
+    lastFrame: frames.includes("last_frame"),
+    audio: model.generate_audio === true ? "optional" : "none",
+    seed: model.seed === true,
+  });
+  const displayName = str(model.name) || undefined;
+  return listedModel(instance, id, capabilities, "detected", { displayName });
+}
+
+async function* generate(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  request: ImageRequest,
+  { pollMs }: OpenRouterOptions,
+): AsyncGenerator<ImageEvent, void, undefined> {
+  const { signal } = request;
+  const headers = headersOf(instance);
+  const jobsUrl = `${instance.baseUrl}/v1/videos`;
+  const response = await deps.fetch(jobsUrl, {
+    method: "POST",
+    headers,
+    body: JSON.stringify(jobBody(request)),
+    signal,
+  });
+  if (!response.ok) {
+    yield await failureOf(instance, response);
+    return;
+  }
+  const job = rec(await response.json());
+  const id = str(job.id);
+  const url = str(job.polling_url) || (id && `${jobsUrl}/${encodeURIComponent(id)}`);
+  if (!url) {
+    yield noImage(instance, "its answer named no job");
+    return;
+  }
+  yield* followJob(instance, deps, {
+    url: assertOwnHost(instance, url),
+    headers,
+    signal,
+    pauseMs: (look) => pollMs ?? pollDelay(look),
+    read: (state) => events(instance, deps, request, state),
+  });
+}
+
+/** Most clips take minutes, so the looks get rarer. */
+export const pollDelay = (look: number) => Math.min(2000 + look * 1500, 10_000);
+
+async function* events(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  request: ImageRequest,
+  state: Answer,
+): AsyncGenerator<ImageEvent, void, undefined> {
+  const status = str(state.status) ?? "";
+  switch (status) {
+    case "pending":
+      yield { type: "queued", ahead: 0 };
+      return;
+    case "in_progress":
+      yield { type: "progress" };
+      return;
+    case "completed":
+      yield* clip(instance, deps, request, state);
+      return;
+    case "failed":
+    case "cancelled":
+    case "expired":
+      yield jobFailure(
+        instance,
+        str(state.error) || str(rec(state.error).message) || `the job ${status}`,
+      );
+      return;
+    default:
+      yield noImage(instance, "its status made no sense");
+  }
+}
+
+/** The service hands it out only with the key. */
+async function* clip(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  { signal }: ImageRequest,
+  { unsigned_urls, usage }: Answer,
+): AsyncGenerator<ImageEvent, void, undefined> {
+  const url = str(arr(unsigned_urls)[0]);
+  if (!url) {
+    yield noImage(instance, "the finished job had no video");
+    return;
+  }
+  const headers = headersOf(instance);
+  const response = await deps.fetch(assertOwnHost(instance, url), { headers, signal });
+  if (!response.ok) {
+    yield await failureOf(instance, response);
+    return;
+  }
+  const cost = usageEvent(usage);
+  if (cost) yield cost;
+  yield { type: "video", bytes: await readClip(response) };
+  yield { type: "finish", reason: "done" };
+}
+
+function jobBody(request: ImageRequest): object {
+  const { model, prompt, aspectRatio, seed, capabilities, video } = request;
+  const frames = [
+    ...frameImage("first_frame", video?.firstFrame),
+    ...frameImage("last_frame", video?.lastFrame),
+  ];
+  return {
+    model,
+    prompt,
+    duration: video?.seconds,
+    resolution: video?.resolution,
+    aspect_ratio: aspectRatio,
+    generate_audio: capabilities.video?.audio === "optional" ? video?.audio : undefined,
+    seed,
+    ...(frames.length > 0 && { frame_images: frames }),
+  };
+}
+
+function frameImage(frame_type: string, frame: ImageInput | undefined): object[] {
+  if (!frame) return [];
+  const image_url = { url: dataUrl(frame.mime, frame.bytes) };
+  return [{ type: "image_url", image_url, frame_type }];
+}
