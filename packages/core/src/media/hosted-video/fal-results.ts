@@ -2,43 +2,53 @@ import { arr, num, rec, str } from "../../loose-values.ts";
 import { bytesOfDataUrl } from "../hosted/result-bytes.ts";
 import { noImage, refusal } from "../hosted/service-answers.ts";
 import type { ImageEvent, ImageInstance, ImageRequest, MediaSource } from "../media-adapter.ts";
+import { soundUrl } from "../sound/audio-schema.ts";
 
 type Answer = Readonly<Record<string, unknown>>;
 
 /** What has come of a finished job, and its end. */
-export function* falResults(
+export function falResults(
   instance: ImageInstance,
   request: ImageRequest,
   answer: Answer,
-): Generator<ImageEvent, void, undefined> {
-  if (!request.video) {
-    yield* images(instance, request, answer);
-    return;
+): ImageEvent[] {
+  if (request.audio) {
+    const url = soundUrl(answer);
+    if (!url) return [noImage(instance, "its answer had no sound")];
+    return [{ type: "audio", ...sourceOf(url), ...seedOf(answer) }, DONE];
   }
-  const url = str(rec(answer.video).url);
-  if (!url) {
-    yield noImage(instance, "its answer had no video");
-    return;
+  if (request.video) {
+    const url = str(rec(answer.video).url);
+    if (!url) return [noImage(instance, "its answer had no video")];
+    return [{ type: "video", url, ...seedOf(answer) }, DONE];
   }
-  yield { type: "video", url, ...seedOf(answer) };
-  yield { type: "finish", reason: "done" };
+  return images(instance, request, answer);
 }
 
-function* images(
+const DONE: ImageEvent = { type: "finish", reason: "done" };
+
+function images(
   instance: ImageInstance,
   { prompt: asked }: ImageRequest,
   answer: Answer,
-): Generator<ImageEvent, void, undefined> {
+): ImageEvent[] {
   const flags = arr(answer.has_nsfw_concepts);
   const results = arr(answer.images).map(rec);
   const made = results.flatMap(({ url }, at) => (flags[at] !== true && str(url)) || []);
   const prompt = str(answer.prompt);
   const revisedPrompt = prompt && prompt !== asked ? { revisedPrompt: prompt } : {};
-  for (const url of made) {
-    yield { type: "image", ...sourceOf(url), ...seedOf(answer), ...revisedPrompt };
+  if (made.length === 0) {
+    return [results.some((_, at) => flags[at] === true) ? refusal(instance) : noImage(instance)];
   }
-  if (made.length > 0) yield { type: "finish", reason: "done" };
-  else yield results.some((_, at) => flags[at] === true) ? refusal(instance) : noImage(instance);
+  const events = made.map(
+    (url): ImageEvent => ({
+      type: "image",
+      ...sourceOf(url),
+      ...seedOf(answer),
+      ...revisedPrompt,
+    }),
+  );
+  return [...events, DONE];
 }
 
 function sourceOf(url: string): MediaSource {

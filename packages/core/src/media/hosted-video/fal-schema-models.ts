@@ -6,13 +6,13 @@ import type {
   ListedMediaModel,
 } from "../media-adapter.ts";
 import { type FoundFalModel, searchFal } from "./fal-search.ts";
-import { type SchemaMedium, type SchemaModels, sourceOf } from "./schema-medium.ts";
+import { type SchemaMedium, sourceOf } from "./schema-medium.ts";
 
 const MOST_TYPED = 50;
 const MOST_OF_CATEGORY = "20";
 
 /** fal's models for clips, or those for sounds. */
-export class FalSchemaModels<Schema> implements SchemaModels {
+export class FalSchemaModels<Schema> {
   readonly #instance: ImageInstance;
   readonly #deps: ImageAdapterDeps;
   readonly #medium: SchemaMedium<Schema>;

@@ -47,6 +47,32 @@ test("models for clips are described by their schemas, which also shape their jo
   expect(job?.json).toEqual({ prompt: "A lighthouse", duration: "10", image_url });
 });
 
+test("models for sounds are described by their schemas too", async () => {
+  const input = { text: {}, voice: { enum: ["Aria", "Bill"] } };
+  const sounds: readonly FalModel[] = [
+    { id: "a/speech", category: "text-to-speech", input },
+    { id: "a/music", category: "text-to-audio", input: { prompt, lyrics: {} } },
+  ];
+  const result = { audio: { url: "data:audio/mpeg;base64,AQI=" } };
+  const service = new Fal({ models: sounds, result });
+  const { adapter, server } = await trialJobs("fal-audio", createFal, service, {
+    models: ["own/foley"],
+  });
+  const listed = await adapter.listModels();
+  expect(listed.map(({ modelId, capabilities }) => [modelId, capabilities.audio?.kinds])).toEqual([
+    ["own/foley", ["sound"]],
+    ["a/speech", ["speech"]],
+    ["a/music", ["music"]],
+  ]);
+  const audio = { kind: "speech", voice: "Bill" } as const;
+  expect(await allOf(adapter.generate(madeRequest({ model: "a/speech", audio })))).toEqual([
+    { type: "audio", bytes: new Uint8Array([1, 2]) },
+    { type: "finish", reason: "done" },
+  ]);
+  const job = server.log.find(({ method }) => method === "POST");
+  expect(job?.json).toEqual({ text: "A lighthouse", voice: "Bill" });
+});
+
 test("a provider that nobody asked for its models reads a model's schema for its first job", async () => {
   const service = new Fal({ models: films });
   const { adapter, server } = await trialJobs("fal-video", createFal, service);

@@ -21,15 +21,13 @@ import type {
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
+import { FAL_CLIPS, FAL_SOUNDS } from "./fal-media.ts";
 import { falResults } from "./fal-results.ts";
 import { FalSchemaModels } from "./fal-schema-models.ts";
 import { FAL_SEARCH_URL, falHeaders, searchFal } from "./fal-search.ts";
-import { falVideoBody, falVideoCapabilities, falVideoSchema } from "./fal-video-schema.ts";
 import { followJob } from "./follow-job.ts";
 import { jobFailure } from "./job-failure.ts";
-import type { SchemaModels } from "./schema-medium.ts";
 import { stopWithCaller } from "./stop-with-caller.ts";
-import { EMPTY_VIDEO_SCHEMA } from "./video-schema.ts";
 
 /** These get the key, besides the provider's own host. */
 const FAL_HOSTS = /^(?:.+\.)?fal\.(?:ai|run)$/;
@@ -46,21 +44,23 @@ export function createFal(
   deps: ImageAdapterDeps,
   options: FalOptions = {},
 ): ImageAdapter {
-  const clips = new FalSchemaModels(instance, deps, {
-    categories: ["text-to-video", "image-to-video"],
-    empty: EMPTY_VIDEO_SCHEMA,
-    read: falVideoSchema,
-    capabilities: falVideoCapabilities,
-    body: falVideoBody,
-  });
+  const clips = new FalSchemaModels(instance, deps, FAL_CLIPS);
+  const sounds = new FalSchemaModels(instance, deps, FAL_SOUNDS);
+  const bodyOf = (request: ImageRequest) => {
+    if (request.audio) return sounds.input(request);
+    return request.video ? clips.input(request) : imageBody(request);
+  };
   return {
     type: "fal",
-    listModels: (signal) =>
-      instance.preset === "fal-video" ? clips.list(signal) : imageModels(instance, deps, signal),
+    listModels: (signal) => {
+      if (instance.preset === "fal-video") return clips.list(signal);
+      if (instance.preset === "fal-audio") return sounds.list(signal);
+      return imageModels(instance, deps, signal);
+    },
     health: (signal) =>
       probe(deps, instance, `${FAL_SEARCH_URL}?limit=1`, falHeaders(instance), signal),
     generate: (request) =>
-      guardImages(request, instance, () => generate(instance, deps, request, clips, options)),
+      guardImages(request, instance, () => generate(instance, deps, request, bodyOf, options)),
   };
 }
 
@@ -85,12 +85,12 @@ async function* generate(
   instance: ImageInstance,
   deps: ImageAdapterDeps,
   request: ImageRequest,
-  clips: SchemaModels,
+  bodyOf: (request: ImageRequest) => object | Promise<object>,
   { pollMs = request.video ? VIDEO_POLL_MS : POLL_MS }: FalOptions,
 ): AsyncGenerator<ImageEvent, void, undefined> {
   const { model, signal } = request;
   const headers = falHeaders(instance);
-  const body = request.video ? await clips.input(request) : imageBody(request);
+  const body = await bodyOf(request);
   const path = model.split("/").map(encodeURIComponent).join("/");
   const response = await deps.fetch(`${instance.baseUrl}/${path}`, {
     method: "POST",

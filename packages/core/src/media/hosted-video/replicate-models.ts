@@ -10,12 +10,7 @@ import type {
   ListedMediaModel,
 } from "../media-adapter.ts";
 import { readReplicate } from "./replicate-access.ts";
-import {
-  type CategorizedModel,
-  type SchemaMedium,
-  type SchemaModels,
-  sourceOf,
-} from "./schema-medium.ts";
+import { type CategorizedModel, type SchemaMedium, sourceOf } from "./schema-medium.ts";
 
 const MOST_FOUND = 24;
 const READ_AT_ONCE = 6;
@@ -36,7 +31,7 @@ export async function replicateImageModels(
 }
 
 /** Replicate's models for clips, or those for sounds. */
-export class ReplicateSchemaModels<Schema> implements SchemaModels {
+export class ReplicateSchemaModels<Schema> {
   readonly #instance: ImageInstance;
   readonly #deps: ImageAdapterDeps;
   readonly #medium: SchemaMedium<Schema>;

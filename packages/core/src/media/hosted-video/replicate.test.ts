@@ -48,6 +48,28 @@ test("models for clips are described by their records, of which not too many are
   expect(job?.headers.get("prefer")).toBe("wait=60");
 });
 
+test("models for sounds keep their place in the first collection that names them", async () => {
+  const sound = (name: string, ...collections: string[]) => ({
+    ...{ owner: "maker", name, collections, input: { prompt: {}, lyrics: {} } },
+  });
+  const models = [
+    sound("song", "ai-music-generation"),
+    sound("both", "text-to-speech", "ai-music-generation"),
+    sound("speech", "text-to-speech"),
+  ];
+  const service = new Replicate({ models, output: "https://replicate.delivery/1.mp3" });
+  const { adapter } = await trialJobs("replicate-audio", createReplicate, service);
+  const listed = await adapter.listModels();
+  expect(listed.map(({ modelId, capabilities }) => [modelId, capabilities.audio?.kinds])).toEqual([
+    ["maker/both", ["music"]],
+    ["maker/speech", ["speech"]],
+    ["maker/song", ["music"]],
+  ]);
+  const audio = { kind: "music", lyrics: "La" } as const;
+  const events = await allOf(adapter.generate(madeRequest({ model: "maker/song", audio })));
+  expect(events).toContainEqual({ type: "audio", url: "https://replicate.delivery/1.mp3" });
+});
+
 test("models for pictures are those typed in and those of a collection", async () => {
   const { adapter } = await trialJobs("replicate", createReplicate, new Replicate(), {
     models: ["own/flux"],

@@ -14,15 +14,9 @@ import type {
 import { jobFailure } from "./job-failure.ts";
 import { Patience } from "./patience.ts";
 import { replicateHeaders } from "./replicate-access.ts";
+import { REPLICATE_CLIPS, REPLICATE_SOUNDS } from "./replicate-media.ts";
 import { ReplicateSchemaModels, replicateImageModels } from "./replicate-models.ts";
-import {
-  replicateVideoCapabilities,
-  replicateVideoInput,
-  replicateVideoSchema,
-} from "./replicate-video-schema.ts";
-import type { SchemaModels } from "./schema-medium.ts";
 import { stopWithCaller } from "./stop-with-caller.ts";
-import { EMPTY_VIDEO_SCHEMA } from "./video-schema.ts";
 
 /** These get the key, besides the provider's own host. */
 const REPLICATE_HOSTS = /^(?:.+\.)?replicate\.com$/;
@@ -46,23 +40,23 @@ export function createReplicate(
   deps: ImageAdapterDeps,
   options: ReplicateOptions = {},
 ): ImageAdapter {
-  const clips = new ReplicateSchemaModels(instance, deps, {
-    categories: ["text-to-video", "image-to-video"],
-    empty: EMPTY_VIDEO_SCHEMA,
-    read: replicateVideoSchema,
-    capabilities: replicateVideoCapabilities,
-    body: replicateVideoInput,
-  });
+  const clips = new ReplicateSchemaModels(instance, deps, REPLICATE_CLIPS);
+  const sounds = new ReplicateSchemaModels(instance, deps, REPLICATE_SOUNDS);
+  const inputOf = (request: ImageRequest) => {
+    if (request.audio) return sounds.input(request);
+    return request.video ? clips.input(request) : imageInput(request);
+  };
   const accountUrl = `${instance.baseUrl}/v1/account`;
   return {
     type: "replicate",
-    listModels: (signal) =>
-      instance.preset === "replicate-video"
-        ? clips.list(signal)
-        : replicateImageModels(instance, deps, signal),
+    listModels: (signal) => {
+      if (instance.preset === "replicate-video") return clips.list(signal);
+      if (instance.preset === "replicate-audio") return sounds.list(signal);
+      return replicateImageModels(instance, deps, signal);
+    },
     health: (signal) => probe(deps, instance, accountUrl, replicateHeaders(instance), signal),
     generate: (request) =>
-      guardImages(request, instance, () => generate(instance, deps, request, clips, options)),
+      guardImages(request, instance, () => generate(instance, deps, request, inputOf, options)),
   };
 }
 
@@ -70,12 +64,12 @@ async function* generate(
   instance: ImageInstance,
   deps: ImageAdapterDeps,
   request: ImageRequest,
-  clips: SchemaModels,
+  inputOf: (request: ImageRequest) => object | Promise<object>,
   { pollMs = request.video ? VIDEO_POLL_MS : POLL_MS }: ReplicateOptions,
 ): AsyncGenerator<ImageEvent, void, undefined> {
   const { model: version, signal } = request;
   const headers = replicateHeaders(instance);
-  const input = request.video ? await clips.input(request) : imageInput(request);
+  const input = await inputOf(request);
   const response = await deps.fetch(`${instance.baseUrl}/v1/predictions`, {
     method: "POST",
     headers: { ...headers, ...PATIENT },
@@ -159,15 +153,19 @@ function outputUrls({ output }: Prediction): string[] {
 
 function results(
   instance: ImageInstance,
-  { video }: ImageRequest,
+  { audio, video }: ImageRequest,
   urls: readonly string[],
 ): ImageEvent[] {
   const [url] = urls;
-  if (!url) return [noImage(instance, video && "its answer had no video")];
-  const made: readonly ImageEvent[] = video
-    ? [{ type: "video", url }]
-    : urls.map((image) => ({ type: "image", url: image }));
-  return [...made, { type: "finish", reason: "done" }];
+  const done: ImageEvent = { type: "finish", reason: "done" };
+  if (audio) {
+    return url ? [{ type: "audio", url }, done] : [noImage(instance, "its answer had no sound")];
+  }
+  if (video) {
+    return url ? [{ type: "video", url }, done] : [noImage(instance, "its answer had no video")];
+  }
+  if (!url) return [noImage(instance)];
+  return [...urls.map((image): ImageEvent => ({ type: "image", url: image })), done];
 }
 
 function imageInput(request: ImageRequest): object {

@@ -1,5 +1,5 @@
 import type { ImageCapabilities } from "@velmora/protocol/images";
-import type { ImageInstance, ImageRequest, ListedMediaModel } from "../media-adapter.ts";
+import type { ImageInstance, ImageRequest } from "../media-adapter.ts";
 
 /** A kind of media whose models a service describes by the schemas of their input alone. */
 export interface SchemaMedium<Schema> {
@@ -16,13 +16,6 @@ export interface SchemaMedium<Schema> {
 export interface CategorizedModel {
   readonly id: string;
   readonly category?: string | undefined;
-}
-
-/** What a provider offers of such a medium. */
-export interface SchemaModels {
-  list(signal?: AbortSignal): Promise<ListedMediaModel[]>;
-  /** What the service is sent for a job. */
-  input(request: ImageRequest): Promise<object>;
 }
 
 export const sourceOf = ({ models }: Pick<ImageInstance, "models">, id: string) =>
