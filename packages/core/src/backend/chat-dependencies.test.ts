@@ -6,11 +6,8 @@ import { chatDependencies } from "./chat-dependencies.ts";
 test("what happens in a session reaches those who follow it, also on other computers", async () => {
   const { services, session, heard } = await trialSessions();
   const forwarded: unknown[] = [];
-  const coopHost = {
-    ...services.coopHost,
-    forward: (...event: unknown[]) => void forwarded.push(event),
-  };
-  const { sessionEvent } = chatDependencies({ ...services, coopHost });
+  services.coopHost.forward = (...event) => void forwarded.push(event);
+  const { sessionEvent } = chatDependencies(services);
   const { id } = await session();
   const event: RunEvent = { type: "queued", ahead: 2 };
   sessionEvent(id, 1, event);

@@ -15,6 +15,7 @@ import { messageOf } from "../message-of.ts";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
 import { SettingsValidationError } from "../settings/settings-service.ts";
 import { DeviceLinkError } from "../workspaces/device-link-error.ts";
+import { GitError } from "../workspaces/git/run-command.ts";
 import { SshError } from "../workspaces/ssh/ssh-error.ts";
 import { WorkspaceError } from "../workspaces/workspace-error.ts";
 
@@ -73,6 +74,15 @@ export function workspaceErrors<Result>(work: Work<Result>): Promise<Result> {
     error instanceof WorkspaceError || error instanceof SshError
       ? appError("workspace_unavailable", error.message)
       : null,
+  );
+}
+
+/** For tracks beside shared sessions, which are worked on in folders with git. */
+export function trackErrors<Result>(work: Work<Result>): Promise<Result> {
+  return workspaceErrors(() =>
+    translated(work, (error) =>
+      error instanceof GitError ? appError("track_failed", error.message) : null,
+    ),
   );
 }
 

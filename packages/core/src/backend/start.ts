@@ -1,3 +1,4 @@
+import { resumeCoop } from "./coop/coop-host.ts";
 import { syncProviders } from "./events.ts";
 import type { Services } from "./services.ts";
 
@@ -16,6 +17,8 @@ const steps: readonly Step[] = [
   ({ accounts }) => accounts.prune(),
   syncProviders,
   ({ promptOverrides }) => promptOverrides.watch(),
+  resumeCoop,
+  ({ coopGateway }) => coopGateway.resume(),
   ({ autoUpdate }) => autoUpdate?.start(),
 ];
 

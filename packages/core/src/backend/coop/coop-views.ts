@@ -3,7 +3,7 @@ import { accountParticipant } from "@velmora/protocol/coop";
 import type { SessionSummary } from "@velmora/protocol/domain";
 import type { AppContract } from "@velmora/protocol/rpc/contract";
 import { appError, type HandlerInput } from "@velmora/protocol/rpc/jsonrpc";
-import type { OwnView } from "../areas/coop.ts";
+import type { OwnView } from "../../coop/people/participant-repo.ts";
 import { isOf } from "../clients/connection.ts";
 import { me } from "../handler-checks.ts";
 import type { CallContext } from "../handler-family.ts";
@@ -15,7 +15,7 @@ export async function coopView(
   summary: SessionSummary,
   userId: string,
 ): Promise<SessionSummary> {
-  const { coop, chat, sessions } = services;
+  const { coop, coopHost, chat, sessions } = services;
   const { id } = summary;
   if (!coop.isShared(id)) return summary;
   const participants = coop.list(id);
@@ -25,7 +25,7 @@ export async function coopView(
   const about = { hostName: host?.name ?? "", participants: participants.length };
 
   if ((await sessions.getRow(id))?.userId === userId) {
-    const knocking = coop.knocking(id).map((guest) => ({ id: guest.id, name: guest.name }));
+    const knocking = coopHost.knocking(id).map((guest) => ({ id: guest.id, name: guest.name }));
     const seen = { role: "host" as const, ...about, waitingOnYou: waitsForMe };
     return { ...summary, coop: { ...seen, ...(knocking.length > 0 && { knocking }) } };
   }

@@ -26,7 +26,8 @@ export async function ownBlobsOnly(
   }
 }
 
-function blobsIn(content: unknown): unknown[] {
+/** Every file that the content names, whatever the members around it are. */
+export function blobsIn(content: unknown): unknown[] {
   if (typeof content !== "object" || content === null) return [];
   return Object.entries(content).flatMap(([key, value]) => [
     ...(key === "blob" ? [value] : []),

@@ -34,9 +34,16 @@ export async function run(
     .catch((error) => {
       throw new GitError(messageOf(error));
     });
-  const name = [program, ...args.slice(0, 1)].join(" ");
+  const name = [program, ...args.slice(afterSettings(args)).slice(0, 1)].join(" ");
   if (timedOut) throw new GitError(`${name} took too long.`);
   if (exitCode === 0) return stdout;
   const said = (stderr || stdout).trim();
   throw new GitError(said || `${name} failed (exit ${exitCode}).`);
+}
+
+/** Where git's own command stands, after "-c" and a setting, any number of times. */
+function afterSettings(args: readonly string[]): number {
+  let index = 0;
+  while (args[index] === "-c") index += 2;
+  return index;
 }
