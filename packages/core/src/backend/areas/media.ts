@@ -1,3 +1,4 @@
+import { readWorkflow } from "../../media/comfyui/read-workflow.ts";
 import { createImageAdapter } from "../../media/dialects.ts";
 import { openSocket } from "../../media/open-socket.ts";
 import {
@@ -40,9 +41,7 @@ function build(services: Services): MediaServices {
       },
       scheduler: providers.scheduler,
       text: textProviders(services),
-      readWorkflow: async () => {
-        throw new Error("This Velmora can’t read workflows.");
-      },
+      readWorkflow,
       personal: surface === "web" ? personalAccess(services) : undefined,
     }),
   };
