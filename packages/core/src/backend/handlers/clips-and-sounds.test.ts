@@ -1,33 +1,37 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { ImageCapabilities } from "@velmora/protocol/images";
 import { mp4File } from "@velmora/testkit/media-files";
+import {
+  OpenRouterVideo,
+  type OpenRouterVideoOptions,
+} from "@velmora/testkit/media-server/openrouter-video";
 import type { Rule } from "@velmora/testkit/model-server/script";
 import { expect, test } from "vitest";
 import { DIALECTS } from "../../media/dialects.ts";
-import { type ScriptedJob, scriptedDialect } from "../../media/scripted-dialect.ts";
+import { createOpenRouterVideo } from "../../media/hosted-video/openrouter-video.ts";
+import type { ImageAdapterDeps, ImageInstance } from "../../media/media-adapter.ts";
+import { scriptedDialect } from "../../media/scripted-dialect.ts";
+import { trialMediaServer } from "../../media/trial-media-server.ts";
 import { trialServer } from "../../providers/trial-server.ts";
 import { trialBackend } from "./trial-backend.ts";
 
-const film: Partial<ImageCapabilities> = {
-  output: "video",
-  sizes: { kind: "aspect", ratios: ["16:9", "9:16"], classes: [] },
-  video: {
-    durations: { kind: "list", seconds: [4, 8] },
-    defaultSeconds: 4,
-    resolutions: ["480p", "720p"],
-    firstFrame: true,
-    lastFrame: false,
-    audio: "optional",
-  },
-};
 const voice: Partial<ImageCapabilities> = {
   output: "audio",
   audio: { kinds: ["speech"], voices: [{ id: "v1", name: "Aria" }], maxChars: 100 },
 };
 
-/** A backend whose provider makes clips and speech, and a model that follows these rules. */
-async function studio(job: ScriptedJob, rules: readonly Rule[]) {
-  Object.assign(DIALECTS, { "xai-video": scriptedDialect({ film, voice }, job) });
+const speech = scriptedDialect({ voice }, async function* () {
+  yield { type: "audio", bytes: new Uint8Array(32_000), mime: "audio/L16;rate=16000" };
+});
+
+/** A backend whose providers make clips and speech, and a model that follows these rules. */
+async function studio(jobs: OpenRouterVideoOptions, rules: readonly Rule[]) {
+  Object.assign(DIALECTS, {
+    "xai-video": speech,
+    "openrouter-video": (instance: ImageInstance, deps: ImageAdapterDeps) =>
+      createOpenRouterVideo(instance, deps, { pollMs: 1 }),
+  });
+  const films = await trialMediaServer(new OpenRouterVideo(jobs));
   const chat = await trialServer({
     // Its name gets it every field of a tool.
     models: [{ id: "grok-4" }],
@@ -37,17 +41,20 @@ async function studio(job: ScriptedJob, rules: readonly Rule[]) {
   const root = await person("root");
   const text = { id: "local", type: "openai-compatible", name: "Ours" } as const;
   await root.call("providers.save", { ...text, baseUrl: chat.url("openai-compatible") });
-  const draft = { id: "studio", type: "xai-video", name: "Studio" } as const;
-  await root.call("imageProviders.save", { ...draft, baseUrl: "https://studio.example" });
+  const clips = { id: "studio", type: "openrouter-video", name: "Studio" } as const;
+  const access = { baseUrl: `${films.url}/api`, apiKey: "right-key" };
+  await root.call("imageProviders.save", { ...clips, ...access });
+  const sounds = { id: "voices", type: "xai-video", name: "Voices" } as const;
+  await root.call("imageProviders.save", { ...sounds, baseUrl: "https://voices.example" });
   await root.call("settings.set", {
-    path: ["imagePricing", "studio/voice"],
+    path: ["imagePricing", "voices/voice"],
     value: { perMillionChars: 15 },
   });
   const session = { mode: "chat", model: "local/grok-4", permissionMode: "auto" } as const;
   const { id: sessionId } = await root.call("sessions.create", session);
   const events = root.hear("session.event");
   await root.call("sessions.subscribe", { id: sessionId });
-  return { root, chat, services, sessionId, events };
+  return { root, chat, films, services, sessionId, events };
 }
 
 type Studio = Awaited<ReturnType<typeof studio>>;
@@ -67,13 +74,7 @@ test("a model makes a clip and lets it speak, and what the files tell is kept", 
     { call: "GenerateAudio", args: { kind: "speech", text: "Hello", voice: "aria" } },
   ];
   const trial = await studio(
-    async function* ({ video }) {
-      yield { type: "queued", ahead: 2 };
-      yield { type: "progress", fraction: 0.5 };
-      if (video) yield { type: "video", bytes: new Uint8Array(clip) };
-      else yield { type: "audio", bytes: new Uint8Array(32_000), mime: "audio/L16;rate=16000" };
-      if (video) yield { type: "usage", costUsd: 0.4 };
-    },
+    { clip: new Uint8Array(clip), looks: [{ json: { status: "pending" } }] },
     [{ match: { last: "Film" }, reply: calls }],
   );
   const answers = await results(trial, "Film");
@@ -81,7 +82,7 @@ test("a model makes a clip and lets it speak, and what the files tell is kept", 
   expect(said).toEqual([
     [
       expect.stringMatching(
-        /^Generated a video with film \(8 s, 854×480, 24 fps, silent, made in 1 s\): vid_\w{8}\. It's on screen for the person: .* You can't watch it\.\nThis model makes 4, 8 seconds, so the clip is 8 seconds\.$/,
+        /^Generated a video with Film \(8 s, 854×480, 24 fps, silent, made in 1 s\): vid_\w{8}\. It's on screen for the person: .* You can't watch it\.\nThis model makes 4, 8 seconds, so the clip is 8 seconds\.$/,
       ),
     ],
     [
@@ -91,14 +92,16 @@ test("a model makes a clip and lets it speak, and what the files tell is kept", 
     ],
   ]);
   const { root, chat, services, events } = trial;
-  const note = JSON.stringify(chat.asked.at(-1)?.body);
-  expect(note).toContain("- studio/film (film): 4, 8 seconds, usually 4; 480p/720p; 16:9 or 9:16;");
+  const note = JSON.stringify(chat.asked.map(({ body }) => body));
+  expect(note).toContain(
+    "- studio/maker/film (Film): 4, 8 seconds, usually 8; 480p/720p; 16:9 or 9:16;",
+  );
   expect(note).toContain("voices: v1 (Aria)");
   const progress = events.flatMap(({ event }) =>
     event.type === "tool_progress" ? event.progress : [],
   );
   expect(progress).toContainEqual(
-    expect.objectContaining({ phase: "queued", ahead: 2, kind: "video", width: 1778, seconds: 8 }),
+    expect.objectContaining({ phase: "queued", ahead: 0, kind: "video", width: 1778, seconds: 8 }),
   );
   expect(progress.flatMap(({ images = [] }) => images.map(({ kind }) => kind)).sort()).toEqual([
     "audio",
@@ -112,29 +115,23 @@ test("a model makes a clip and lets it speak, and what the files tell is kept", 
   ]);
   const used = services.database.get(
     `SELECT sum(videos) AS videos, sum(video_seconds) AS filmed, sum(audios) AS audios,
-      sum(audio_chars) AS chars FROM usage_events WHERE provider_id = 'studio'`,
+      sum(audio_chars) AS chars FROM usage_events WHERE provider_id IN ('studio', 'voices')`,
   );
   expect(used).toEqual({ videos: 1, filmed: 7.96, audios: 1, chars: 5 });
 });
 
 test("a clip stops when the person does, and leaves room for another", async () => {
-  let stopped = 0;
-  const trial = await studio(
-    async function* ({ signal }) {
-      yield { type: "loading" };
-      await sleep(60_000, undefined, { signal }).finally(() => {
-        stopped += 1;
-      });
-    },
-    [{ match: { last: "Film" }, reply: [{ call: "GenerateVideo", args: { prompt: "Waves" } }] }],
-  );
-  const { root, sessionId, events } = trial;
+  const looks = Array(10_000).fill({ json: { status: "in_progress" } });
+  const trial = await studio({ looks }, [
+    { match: { last: "Film" }, reply: [{ call: "GenerateVideo", args: { prompt: "Waves" } }] },
+  ]);
+  const { root, films, sessionId } = trial;
   const done = results(trial, "Film");
-  await expect
-    .poll(() => events.some(({ event }) => JSON.stringify(event).includes('"loading"')))
-    .toBe(true);
+  await expect.poll(() => films.log.length).toBeGreaterThan(3);
   await root.call("chat.stop", { sessionId });
   expect(await done).toMatchObject([{ isError: true }]);
-  expect(stopped).toBe(1);
+  const asked = films.log.length;
+  await sleep(50);
+  expect(films.log).toHaveLength(asked);
   expect((await root.call("generatedImages.list", {})).items).toEqual([]);
 });
