@@ -16,6 +16,14 @@ import { createOpenRouterVideo } from "./hosted-video/openrouter-video.ts";
 import { createReplicate } from "./hosted-video/replicate.ts";
 import { createXaiVideo } from "./hosted-video/xai-video.ts";
 import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "./media-adapter.ts";
+import { createCartesia } from "./sound/cartesia.ts";
+import { createDeepgram } from "./sound/deepgram.ts";
+import { createElevenLabs } from "./sound/elevenlabs.ts";
+import { createFishAudio } from "./sound/fish-audio.ts";
+import { createGeminiAudio } from "./sound/gemini-audio.ts";
+import { createMiniMaxAudio } from "./sound/minimax-audio.ts";
+import { createOpenAiSpeech } from "./sound/openai-speech.ts";
+import { createXaiSpeech } from "./sound/xai-speech.ts";
 
 type CreateAdapter = (instance: ImageInstance, deps: ImageAdapterDeps) => ImageAdapter;
 
@@ -36,6 +44,14 @@ export const DIALECTS: Readonly<Partial<Record<ImageProviderType, CreateAdapter>
   huggingface: createHuggingFace,
   "openrouter-video": createOpenRouterVideo,
   "xai-video": createXaiVideo,
+  "openai-speech": createOpenAiSpeech,
+  elevenlabs: createElevenLabs,
+  "gemini-audio": createGeminiAudio,
+  "xai-speech": createXaiSpeech,
+  cartesia: createCartesia,
+  deepgram: createDeepgram,
+  "fish-audio": createFishAudio,
+  "minimax-audio": createMiniMaxAudio,
 };
 
 /** Those whose answers may hold a clip. */

@@ -10,6 +10,7 @@ import type {
   ImageRequest,
 } from "../media-adapter.ts";
 import { type FormField, multipart } from "../multipart.ts";
+import { stabilityAudio, stabilityAudioModels } from "../sound/stable-audio.ts";
 import { catalogModels } from "./catalog-models.ts";
 import { fileField, textFields } from "./form-fields.ts";
 import { bytesOfBase64 } from "./result-bytes.ts";
@@ -25,17 +26,29 @@ const ROUTES: Readonly<Record<string, string>> = {
 const SD3 = "generate/sd3";
 const INPAINT = "edit/inpaint";
 
-export function createStability(instance: ImageInstance, deps: ImageAdapterDeps): ImageAdapter {
+interface StabilityOptions {
+  readonly soundPollMs?: number;
+}
+
+export function createStability(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+  { soundPollMs }: StabilityOptions = {},
+): ImageAdapter {
   const accountUrl = `${instance.baseUrl}/v1/user/account`;
   return {
     type: "stability",
-    // The sound models of this service have routes of their own.
     listModels: async () =>
       instance.preset === "stability-audio"
-        ? []
+        ? stabilityAudioModels(instance)
         : catalogModels(instance, STABILITY_MODEL_IDS, STABILITY_MODELS),
     health: (signal) => probe(deps, instance, accountUrl, headersOf(instance), signal),
-    generate: (request) => guardImages(request, instance, () => generate(instance, deps, request)),
+    generate: (request) =>
+      guardImages(request, instance, () =>
+        request.audio
+          ? stabilityAudio(instance, deps, request, soundPollMs)
+          : generate(instance, deps, request),
+      ),
   };
 }
 
