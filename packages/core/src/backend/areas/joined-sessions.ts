@@ -1,13 +1,14 @@
-import type { ModelsChoice } from "@velmora/protocol/coop";
-import type { SessionSummary } from "@velmora/protocol/domain";
-import type { AppContract } from "@velmora/protocol/rpc/contract";
-import { appError, type CallResult } from "@velmora/protocol/rpc/jsonrpc";
 import type { ModelSource } from "../../agent/ports.ts";
+import { CoopGateway } from "../../coop/gateway/coop-gateway.ts";
+import { lentTools, type StoreImage } from "../../coop/peer-lane/lent-tools.ts";
+import { withPeerModels } from "../../coop/peer-lane/with-peer-models.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
 import type { Area } from "../area.ts";
+import { gatewayDependencies } from "./gateway-dependencies.ts";
 
 /** What people share from one computer to another: sessions, their own models and connectors. */
 export interface JoinedSessionServices {
+  /** Sessions on other computers that people of this backend joined. */
   readonly coopGateway: CoopGateway;
   /** The models of the registry, and those that guests bring from their own computers. */
   readonly withPeerModels: (registry: ModelSource) => ModelSource;
@@ -18,47 +19,17 @@ export interface JoinedSessionServices {
   readonly lentTools: (keyId: string, storeImage: StoreImage) => Promise<AgentTool[]>;
 }
 
-type StoreImage = (bytes: Uint8Array, mime: string) => Promise<string>;
-
-/** Sessions on other computers that people of this backend joined: their mirrors. */
-export interface CoopGateway {
-  join(
-    userId: string,
-    invite: string,
-    models: ModelsChoice,
-  ): Promise<CallResult<AppContract, "coop.join">>;
-  owns(userId: string, sessionId: string): boolean;
-  list(userId: string): SessionSummary[];
-  /** Passes a call on to the session's host. */
-  call(
-    userId: string,
-    procedure: string,
-    input: unknown,
-    isWatchedElsewhere: boolean,
-  ): Promise<unknown>;
-  /** Whether a host whose session the person joined is there now. */
-  connectedFor(userId: string): boolean;
-  /** Brings a session's file here; false when nobody may or can send it. Null asks for anybody. */
-  fetchBlob(userId: string | null, sha256: string): Promise<boolean>;
-  shutdown(): void;
-}
-
 export const joinedSessions: Area = {
-  build: (): JoinedSessionServices => ({
-    coopGateway: {
-      join: async () => {
-        throw appError("unsupported", "This Velmora can’t join sessions on other computers.");
-      },
-      owns: () => false,
-      list: () => [],
-      call: async () => {
-        throw new Error("Nobody here joined a session on another computer.");
-      },
-      connectedFor: () => false,
-      fetchBlob: async () => false,
-      shutdown: () => {},
+  build: (services): JoinedSessionServices => ({
+    coopGateway: new CoopGateway(gatewayDependencies(services)),
+    withPeerModels: (registry) =>
+      withPeerModels(registry, {
+        peerOf: (keyId) => services.coopHost.peerOf(keyId),
+        peerName: (keyId) => services.coopHost.peerName(keyId),
+      }),
+    lentTools: async (keyId, storeImage) => {
+      const guest = services.coopHost.peerOf(keyId);
+      return guest ? lentTools(guest, keyId, storeImage) : [];
     },
-    withPeerModels: (registry) => registry,
-    lentTools: async () => [],
   }),
 };

@@ -1,0 +1,143 @@
+import { CoopContract, type CoopHello, type CoopWelcome } from "@velmora/protocol/coop-contract";
+import type { EventPayload } from "@velmora/protocol/rpc/jsonrpc";
+import { PeerContract } from "@velmora/protocol/rpc/peer-contract";
+import { createRpcClient } from "@velmora/protocol/rpc/rpc-client";
+import { type RpcServerHandle, serveRpc } from "@velmora/protocol/rpc/serve-rpc";
+import { Listeners } from "../../listeners.ts";
+import type { GuestPort } from "../../relay/coop-transport.ts";
+import { lanes } from "../lanes/lanes.ts";
+import { type Caller, strictClient } from "../lanes/strict-client.ts";
+import type { PeerHandlers } from "../peer-lane/peer-handlers.ts";
+
+type HostEvent<Name extends keyof typeof CoopContract.events> = EventPayload<
+  typeof CoopContract,
+  Name
+>;
+
+/** What a joined session hears of its host. */
+export interface HostListener {
+  runEvent(event: HostEvent<"session.event">): void;
+  childEvent(event: HostEvent<"child.event">): void;
+  admitted(event: HostEvent<"admitted">): void;
+  gone(event: HostEvent<"gone">): void;
+  changed(event: HostEvent<"session.changed">): void;
+  /** Nothing reaches the host for now. */
+  away(): void;
+  /** The host can be reached again. What was sent or asked in the gap may be lost. */
+  back(): void;
+  /** The channel ended for good. */
+  closed(): void;
+}
+
+export interface HostLinkOptions {
+  readonly channel: GuestPort;
+  readonly listener: HostListener;
+  /** What the host may ask of this computer. */
+  readonly peerHandlers: PeerHandlers;
+  readonly log: (message: string, error: unknown) => void;
+}
+
+const GREETING_TIMEOUT_MS = 30_000;
+
+/**
+ * The connection to the host of a joined session. It comes back by itself after a gap, but nothing
+ * that was under way then is ever finished, so each gap ends all calls in both directions.
+ */
+export class HostLink {
+  readonly client: Caller<typeof CoopContract>;
+  readonly #channel: GuestPort;
+  readonly #gaps = new Listeners<void>();
+  #stopServing: () => void;
+
+  constructor({ channel, listener, peerHandlers, log }: HostLinkOptions) {
+    this.#channel = channel;
+    const { coop, peer } = lanes(channel);
+    const onClose = (handler: () => void) => this.#gaps.add(handler);
+    const client = strictClient(CoopContract, createRpcClient(CoopContract, { ...coop, onClose }));
+    this.client = client;
+    client.on("session.event", (event) => listener.runEvent(event));
+    client.on("child.event", (event) => listener.childEvent(event));
+    client.on("admitted", (event) => listener.admitted(event));
+    client.on("gone", (event) => listener.gone(event));
+    client.on("session.changed", (event) => listener.changed(event));
+
+    const serve = () => servePeer(peer, peerHandlers, log);
+    this.#stopServing = serve();
+    const interrupted = () => {
+      this.#stopServing();
+      this.#gaps.tell();
+    };
+    channel.onHost((present) => {
+      // A host that is there again can't be reached before the channel is up.
+      if (present) return;
+      interrupted();
+      listener.away();
+    });
+    channel.onReconnected(() => {
+      interrupted();
+      this.#stopServing = serve();
+      listener.back();
+    });
+    channel.onClose(() => {
+      interrupted();
+      listener.closed();
+    });
+  }
+
+  get hostKey(): string {
+    return this.#channel.remoteKey;
+  }
+
+  get fingerprint(): readonly string[] {
+    return this.#channel.fingerprint;
+  }
+
+  greet(hello: CoopHello): Promise<CoopWelcome> {
+    const signal = AbortSignal.timeout(GREETING_TIMEOUT_MS);
+    return this.client.call("coop.hello", hello, { signal });
+  }
+
+  /** The host gets nothing more of this computer, but can still be asked. */
+  stopServing(): void {
+    this.#stopServing();
+  }
+
+  /** From the next handshake on. */
+  useSecret(secret: string): void {
+    this.#channel.setSecret(secret);
+  }
+
+  close(): void {
+    this.#stopServing();
+    this.#gaps.tell();
+    this.#channel.close();
+  }
+}
+
+/** Returns the function that ends it, after which no late answer goes out: its number may be in use again. */
+function servePeer(
+  lane: ReturnType<typeof lanes>["peer"],
+  handlers: PeerHandlers,
+  log: HostLinkOptions["log"],
+): () => void {
+  let isServing = true;
+  const server: RpcServerHandle<typeof PeerContract> = serveRpc({
+    contract: PeerContract,
+    handlers,
+    transport: {
+      onMessage: lane.onMessage,
+      send: (message) => {
+        if (isServing) lane.send(message);
+      },
+    },
+    context: {
+      streamed: (streamId: string, event: unknown) =>
+        server.emit("model.event", { streamId, event }),
+    },
+    onUnexpectedError: (method, error) => log(`co-op peer call ${method} failed`, error),
+  });
+  return () => {
+    isServing = false;
+    server.close();
+  };
+}

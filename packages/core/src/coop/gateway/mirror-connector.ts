@@ -1,0 +1,160 @@
+import { parsePeerModelRef } from "@velmora/protocol/coop";
+import type { CoopContract, CoopWelcome } from "@velmora/protocol/coop-contract";
+import type { EventPayload } from "@velmora/protocol/rpc/jsonrpc";
+import { cutText } from "../../cut-text.ts";
+import { peerHandlers } from "../peer-lane/peer-handlers.ts";
+import type { CoopGatewayDeps } from "./gateway-deps.ts";
+import type { HostBlobs } from "./host-blobs.ts";
+import { HostLink, type HostListener } from "./host-link.ts";
+import type { Mirror } from "./mirror.ts";
+import type { Mirrors } from "./mirrors.ts";
+
+/** What a host accepts of a guest's name. */
+const MAX_NAME = 80;
+const STATE_TIMEOUT_MS = 30_000;
+
+type Gone = EventPayload<typeof CoopContract, "gone">;
+
+export interface MirrorConnectorDeps extends CoopGatewayDeps {
+  readonly mirrors: Mirrors;
+  readonly hostBlobs: HostBlobs;
+  /** The host ended the person's part in the session. */
+  readonly gone: (mirror: Mirror, how: Gone) => void;
+}
+
+/** Connects joined sessions with their hosts, and takes up what those tell. */
+export class MirrorConnector {
+  readonly #deps: MirrorConnectorDeps;
+
+  constructor(deps: MirrorConnectorDeps) {
+    this.#deps = deps;
+  }
+
+  /** Ends once the host's computer took the secret; nobody was greeted yet. */
+  async reach(mirror: Mirror, secret: string, signal: AbortSignal): Promise<HostLink> {
+    const { transport, profile, version, log } = this.#deps;
+    const { relayUrl, roomId, userId, hostKey } = mirror.membership;
+    const name = cutText((await profile(userId)).name, MAX_NAME);
+    const place = { relayUrl, roomId, secret, signal, ...(hostKey !== null && { hostKey }) };
+    const channel = await transport.join({ ...place, name, version, userId });
+    const link = new HostLink({
+      channel,
+      log,
+      listener: this.#listener(mirror),
+      peerHandlers: peerHandlers({
+        ...this.#deps,
+        borrower: () => {
+          const { id, membership, lending, admitted, ended } = mirror;
+          const { mode } = membership;
+          return { userId, sessionId: id, mode, lending, isOpen: admitted && !ended };
+        },
+        bringBlob: async (user, sha256) =>
+          (await this.#deps.hostBlobs.fetch(user, sha256)) || this.#deps.rights === null,
+      }),
+    });
+    mirror.link = link;
+    return link;
+  }
+
+  /** To be done on every new connection. */
+  async greet(mirror: Mirror, link: HostLink): Promise<CoopWelcome> {
+    const { profile, version, mirrors } = this.#deps;
+    const { name, avatar } = await profile(mirror.membership.userId);
+    const { models, model } = mirror.lending;
+    const hello = { name: cutText(name, MAX_NAME), avatar, models, model, version };
+    const welcome = await link.greet(hello);
+    mirror.welcome = welcome;
+    mirror.admitted = welcome.admitted;
+    if (welcome.memberSecret) await this.#keep(mirror, welcome.memberSecret);
+    mirror.connected = true;
+    mirrors.tell(mirror, { type: "host_away", away: false });
+    if (welcome.admitted) await this.#takeChoice(mirror);
+    return welcome;
+  }
+
+  #listener(mirror: Mirror): HostListener {
+    const { mirrors, windows, gone } = this.#deps;
+    return {
+      runEvent: ({ seq, event }) => {
+        mirror.learn(event);
+        if (event.type === "pending" && mirror.questionOpen(event.pending)) mirrors.changed(mirror);
+        if (event.type === "title") mirrors.hostChanged(mirror, { title: event.title });
+        mirror.seq = Math.max(mirror.seq, seq);
+        if (mirror.id === "") return;
+        windows.runEvent(mirror.membership.userId, mirror.id, seq, mirror.eventHere(event));
+      },
+      childEvent: ({ sessionId, seq, event }) => {
+        if (!mirror.watchedChildren.has(sessionId)) return;
+        mirror.learn(event);
+        windows.runEvent(mirror.membership.userId, sessionId, seq, event);
+      },
+      admitted: ({ memberSecret }) => void this.#admitted(mirror, memberSecret),
+      gone: (how) => gone(mirror, how),
+      changed: ({ title, mode }) => mirrors.hostChanged(mirror, { title, mode }),
+      away: () => this.#away(mirror),
+      back: () => void this.#back(mirror),
+      closed: () => {
+        mirror.link = null;
+        this.#away(mirror);
+      },
+    };
+  }
+
+  async #admitted(mirror: Mirror, memberSecret: string | undefined): Promise<void> {
+    const { mirrors } = this.#deps;
+    mirror.admitted = true;
+    if (memberSecret) await this.#keep(mirror, memberSecret);
+    await this.#takeChoice(mirror);
+    mirrors.changed(mirror);
+    mirrors.resync(mirror);
+  }
+
+  #away(mirror: Mirror): void {
+    const { mirrors } = this.#deps;
+    mirror.connected = false;
+    if (mirror.ended) return;
+    mirrors.tell(mirror, { type: "host_away", away: true });
+    mirrors.changed(mirror);
+  }
+
+  async #back(mirror: Mirror): Promise<void> {
+    const { mirrors, log } = this.#deps;
+    const { link } = mirror;
+    if (!link || mirror.ended) return;
+    try {
+      await this.greet(mirror, link);
+    } catch (error) {
+      log("greeting the host again failed", error);
+      return;
+    }
+    mirrors.changed(mirror);
+    mirrors.resync(mirror);
+  }
+
+  /** The person comes back with it when the invite no longer works. */
+  async #keep(mirror: Mirror, secret: string): Promise<void> {
+    const { secrets, log } = this.#deps;
+    mirror.link?.useSecret(secret);
+    try {
+      await secrets.set(mirror.membership.pskSecret, secret);
+    } catch (error) {
+      log("keeping the co-op member secret failed", error);
+    }
+  }
+
+  /**
+   * The host's record says whose models answer the person, who may have chosen before this backend
+   * started. It can name no model here that the person didn't choose themselves.
+   */
+  async #takeChoice(mirror: Mirror): Promise<void> {
+    const signal = AbortSignal.timeout(STATE_TIMEOUT_MS);
+    const state = await mirror.link?.client.call("coop.state", {}, { signal }).catch(() => null);
+    if (!state) return;
+    mirror.state = state;
+    const me = state.participants.find(({ id }) => id === state.me);
+    if (!me) return;
+    const named = parsePeerModelRef(me.model ?? "")?.ref ?? null;
+    const { ownModel } = mirror.membership;
+    mirror.lending.chose(me.models, named === ownModel ? named : null);
+  }
+}

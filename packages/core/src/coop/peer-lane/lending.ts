@@ -1,0 +1,32 @@
+import { type ModelsChoice, parseAnswerWith } from "@velmora/protocol/coop";
+import { CallTickets } from "./call-tickets.ts";
+
+/** What of this computer the session's host may use: only what the person chose, lent or allowed. */
+export class Lending {
+  models: ModelsChoice;
+  model: string | null = null;
+  /** Whether the person lends their connectors to their turns. */
+  connectors = false;
+  readonly tickets = new CallTickets();
+  /** The models that were to write single answers. */
+  readonly #named = new Set<string>();
+
+  constructor(models: ModelsChoice) {
+    this.models = models;
+  }
+
+  chose(models: ModelsChoice, model: string | null): void {
+    this.models = models;
+    this.model = models === "own" ? model : null;
+  }
+
+  /** The person asked for a model by name; only those of their own run here. */
+  asked(answerWith: string | undefined): void {
+    const chosen = parseAnswerWith(answerWith ?? null);
+    if (chosen?.source === "own") this.#named.add(chosen.ref);
+  }
+
+  mayRun(ref: string): boolean {
+    return (this.models === "own" && ref === this.model) || this.#named.has(ref);
+  }
+}
