@@ -1,4 +1,5 @@
 import type { DecisionAutoMode } from "@velmora/protocol/decisions";
+import { messageText } from "@velmora/protocol/messages";
 import { SettingsSchema } from "@velmora/protocol/settings";
 import { expect, test } from "vitest";
 import { absentToolServices } from "../absent-tool-services.ts";
@@ -32,6 +33,20 @@ test("the reviewer allows, blocks, asks the person or names another way", async 
     "Auto mode suggested another way: run the tests. The assistant asks to do it this way instead. Bash needs your approval.",
     "Auto mode couldn't read its reviewer's answer. Bash needs your approval.",
   ]);
+});
+
+test("the reviewer reads what was done before the call, without the call itself", async () => {
+  const earlier: (string | undefined)[] = [];
+  const { run } = await trialAccess({
+    context,
+    review: ({ messages }) => {
+      const text = messageText(messages.flatMap(({ parts }) => parts));
+      earlier.push(/<earlier_actions>\n(.*)\n<\/earlier_actions>/s.exec(text)?.[1]);
+      return "ALLOW";
+    },
+  });
+  await run([command("true 1"), command("true 2")]);
+  expect(earlier).toEqual(["(none)", '- Bash {"command":"true 1"}']);
 });
 
 test("after three blocks in a row the person decides, and an approval lets the reviewer try again", async () => {

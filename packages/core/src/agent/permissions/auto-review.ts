@@ -1,4 +1,5 @@
 import { parsePeerModelRef } from "@velmora/protocol/coop";
+import type { Message } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
 import { messageOf } from "../../message-of.ts";
 import type { JudgedCall } from "../../permissions/permission-decision.ts";
@@ -39,9 +40,16 @@ export interface AutoReviewDeps
 export interface ReviewRequest {
   readonly judge: Judge;
   readonly call: JudgedCall;
+  /** Where the call stands in the conversation. */
+  readonly place: CallPlace;
   /** Why the call is reviewed. */
   readonly reason: string;
   readonly signal: AbortSignal;
+}
+
+export interface CallPlace {
+  readonly messageId: string;
+  readonly callId: string;
 }
 
 export type ReviewAnswer =
@@ -128,15 +136,26 @@ export class AutoReview implements SessionMemory {
     return undefined;
   }
 
-  async #input({ judge, call, reason }: ReviewRequest, guest: GuestReview | null) {
-    const { repo } = this.#deps;
+  async #input({ judge, call, place, reason }: ReviewRequest, guest: GuestReview | null) {
     const { session, asker, context } = judge;
-    const { messages: conversation } = await repo.branch(asker);
-    const agent = isSubagent(session) ? (await repo.branch(session.id)).messages : undefined;
+    const conversation = await this.#before(place, asker);
+    const agent = isSubagent(session) ? await this.#before(place, session.id) : undefined;
     return reviewInput({
       ...{ conversation, call, reason, cwd: context.cwd },
       ...(agent && { agent }),
       ...(guest && { authors: guest.authors }),
+    });
+  }
+
+  /** A reply is stored before its calls run: the one in question hasn't, nor have those after it. */
+  async #before({ messageId, callId }: CallPlace, sessionId: string): Promise<Message[]> {
+    const { messages } = await this.#deps.repo.branch(sessionId);
+    return messages.map((message) => {
+      if (message.id !== messageId) return message;
+      const call = message.parts.findIndex(
+        (part) => part.type === "tool_call" && part.id === callId,
+      );
+      return { ...message, parts: message.parts.slice(0, call) };
     });
   }
 

@@ -108,7 +108,10 @@ export class ToolAccess {
       const reason = `Auto mode suggested another way${suggested} The assistant asks to do it this way instead. ${decision.reason}`;
       return this.#askPerson({ ...asked, reason });
     }
-    const verdict = await reviews.review({ judge, call, reason: decision.reason, signal });
+    const verdict = await reviews.review({
+      ...{ judge, call, signal, reason: decision.reason },
+      place: { messageId, callId: request.call.id },
+    });
     switch (verdict.behavior) {
       case "allow":
         if (asked.takesScreen) screen.take(session.id);
