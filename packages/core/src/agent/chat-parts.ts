@@ -23,17 +23,18 @@ import { toolPermissions } from "./permissions/tool-permissions.ts";
 import type { ChatServiceDeps, ToolsPort } from "./ports.ts";
 import { BackgroundTasks } from "./runs/background-tasks.ts";
 import { Delegation } from "./runs/delegation.ts";
-import { endsAsking } from "./runs/ends-asking.ts";
-import { NO_GOAL_CHECKS, setGoal } from "./runs/goals.ts";
+import { GoalJudge } from "./runs/goal-judge.ts";
+import { setGoal } from "./runs/goals.ts";
 import { Loops } from "./runs/loops.ts";
 import { NextTurns } from "./runs/next-turns.ts";
 import { Notices } from "./runs/notices.ts";
 import { Runs } from "./runs/runs.ts";
 import { SessionRun, type SessionRunDeps } from "./runs/session-run.ts";
 import { SessionStatuses } from "./runs/session-status.ts";
-import { SideWork } from "./runs/side-work.ts";
 import { STOP_GRACE_MS, Stopping } from "./runs/stopping.ts";
 import { SubAgents } from "./runs/sub-agents.ts";
+import { Suggestions } from "./runs/suggestions.ts";
+import { Titles } from "./runs/titles.ts";
 import { UsageGate } from "./runs/usage-gate.ts";
 import { sessionTools } from "./tools/session-tools.ts";
 
@@ -179,6 +180,8 @@ export function chatParts(deps: ChatServiceDeps) {
     forgetContext: (id) => events.forgetContext(id),
   });
   const { measure, compactNow } = compaction;
+  const suggestions = new Suggestions({ ...common, ...owners });
+  const goals = new GoalJudge({ ...common, ...owners });
   const memories: readonly SessionMemory[] = [
     events,
     notices,
@@ -186,6 +189,7 @@ export function chatParts(deps: ChatServiceDeps) {
     coopTurns,
     subAgents,
     compaction,
+    suggestions,
     ...permissions.memories,
     ...notes.memories,
   ];
@@ -212,12 +216,9 @@ export function chatParts(deps: ChatServiceDeps) {
     ...owners,
     tools,
     afterTool: notes.afterTool,
-    sideWork: new SideWork(common),
-    goals: {
-      ...NO_GOAL_CHECKS,
-      endsAsking: ({ id }, _model, signal) =>
-        endsAsking(id, repo, deps.toolServices.decisions, signal),
-    },
+    titles: new Titles({ ...common, ...owners, browserChanged: tools.browserChanged }),
+    suggestions,
+    goals,
     clearGoal: (id) => changeGoal(id, null),
     requestContext,
     announce: (session, request) => announce(session, request, announceDeps),
@@ -240,6 +241,7 @@ export function chatParts(deps: ChatServiceDeps) {
     nextTurns,
     delegation,
     compaction,
+    goals,
     answering: new Answering({ repo, interactions, coopTurns }),
     previews: permissions.previews,
     forgetParticipant: (id: string, participantId: string) =>

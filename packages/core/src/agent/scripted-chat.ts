@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { RunEvent } from "@velmora/protocol/domain";
 import type { TextPart } from "@velmora/protocol/messages";
+import { defaultUserPrefs } from "@velmora/protocol/prefs";
 import { SettingsSchema } from "@velmora/protocol/settings";
 import { ArtifactRepo } from "../artifacts/artifact-repo.ts";
 import { Checkpoints } from "../checkpoints/checkpoints.ts";
@@ -49,6 +50,8 @@ export async function scriptedChat(answer: Answer, options: ScriptedChatOptions 
   });
   const deps: ChatServiceDeps = {
     ...absentServices,
+    // Guesses of the next message would use up scripts that are written for the conversation.
+    person: async () => ({ prefs: withoutSuggestions(), name: "", safeguards: "inherit" }),
     repo,
     blobs,
     artifacts: new ArtifactRepo(database),
@@ -107,6 +110,12 @@ export async function scriptedChat(answer: Answer, options: ScriptedChatOptions 
       rmSync(folder, { recursive: true, force: true });
     },
   };
+}
+
+function withoutSuggestions() {
+  const prefs = defaultUserPrefs();
+  prefs.code.suggestions = false;
+  return prefs;
 }
 
 const scriptedTools = (tools: readonly AgentTool[]): ToolsPort => ({

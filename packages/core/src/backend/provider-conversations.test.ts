@@ -46,7 +46,7 @@ test.each(services)(
       rules: [
         ...quietSideRequests,
         {
-          match: { last: "Do it", use: 1 },
+          match: { kind: "chat", last: "Do it", use: 1 },
           reply: [{ thinking: "Hm" }, { call: "Sing", args: { key: "C" } }],
         },
         { match: { last: "Thanks" }, reply: [{ text: "Welcome." }] },

@@ -18,10 +18,7 @@ import { leaveOut, renderReadable } from "../compaction/summary-transcript.ts";
 export const SIDE_CHAT_KEY = "sideChat";
 export const SIDE_CHAT_EFFORT: Effort = "low";
 
-const SIDE_CHAT_TOOLS: readonly string[] = [
-  ...["Read", "Glob", "Grep", "WebSearch", "WebFetch"],
-  ...["MemorySearch", "MemoryView", "ChatSearch", "ChatRead"],
-];
+const SIDE_CHAT_TOOLS: readonly string[] = ["Read", "Glob", "Grep", "WebSearch", "WebFetch"];
 const TITLE_CHARS = 80;
 /** In less room than this, the newest message isn't worth showing in pieces. */
 const LEAST_PIECE_CHARS = 200;

@@ -85,7 +85,7 @@ export async function trialAccess(options: TrialAccessOptions = {}) {
     hookSet: async () => ({ workspace, configs: [hooks] }),
     hookError: (_sessionId, message) => hookErrors.push(message),
   });
-  const { id } = await repo.create({ mode: "code", userId: "ada", ...session });
+  const { id } = await repo.create({ mode: "code", title: "Test", userId: "ada", ...session });
 
   /**
    * Answers what the model is told of its calls, and the cards that the person answered: with these

@@ -6,9 +6,14 @@ import { SessionRepo } from "../../sessions/session-repo.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import { madeModel } from "../chat/made-model.ts";
 import { furtherRounds, type Rounds } from "./further-rounds.ts";
-import { NO_GOAL_CHECKS } from "./goals.ts";
+import type { GoalChecks } from "./goals.ts";
 
 const ended = { stopReason: "end", error: null, lastAssistantId: null } as const;
+const NO_GOAL_CHECKS: GoalChecks = {
+  finishChecked: async () => false,
+  checkGoal: async () => null,
+  endsAsking: async () => false,
+};
 const unmet = { met: false, needsPerson: false, reason: "No tests ran." };
 
 /** Runs the rounds after a turn; `again` writes a reply, with a tool call while `calls` last. */

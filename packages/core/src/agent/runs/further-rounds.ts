@@ -51,7 +51,7 @@ async function stopHookRounds(rounds: Rounds, first: TurnResult): Promise<TurnRe
 }
 
 async function todoRounds(rounds: Rounds, first: TurnResult): Promise<TurnResult> {
-  const { repo, session, model, goals, person, promptOverrides, signal } = rounds;
+  const { repo, session, goals, person, promptOverrides, signal } = rounds;
   let result = first;
   let before: string | undefined;
   for (let round = 0; round < MAX_CONTINUE_ROUNDS && endedWell(rounds, result); round++) {
@@ -61,7 +61,7 @@ async function todoRounds(rounds: Rounds, first: TurnResult): Promise<TurnResult
     const note = todosOpen(todos, promptOverrides());
     const now = JSON.stringify(todos);
     if (note === null || now === before) break;
-    if (await goals.endsAsking(session, model, signal)) break;
+    if (await goals.endsAsking(session, signal)) break;
     before = now;
     result = await rounds.again(note);
   }

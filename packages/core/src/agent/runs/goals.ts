@@ -15,7 +15,7 @@ export interface GoalVerdict {
   readonly reason: string;
 }
 
-/** Judges whether a turn did what it was to do. Without a judge every turn ends when the model says. */
+/** Judges whether a turn did what it was to do. */
 export interface GoalChecks {
   /** Whether a turn that no goal was set for is checked. */
   finishChecked(session: SessionRow): Promise<boolean>;
@@ -27,14 +27,8 @@ export interface GoalChecks {
     signal: AbortSignal,
   ): Promise<GoalVerdict | null>;
   /** Whether the model's last reply ends by asking the person something. */
-  endsAsking(session: SessionRow, model: ResolvedModel, signal: AbortSignal): Promise<boolean>;
+  endsAsking(session: SessionRow, signal: AbortSignal): Promise<boolean>;
 }
-
-export const NO_GOAL_CHECKS: GoalChecks = {
-  finishChecked: async () => false,
-  checkGoal: async () => null,
-  endsAsking: async () => false,
-};
 
 export interface SetGoalDeps {
   readonly repo: Pick<SessionRepo, "getRow" | "update">;

@@ -22,8 +22,9 @@ import type { GoalChecks } from "./goals.ts";
 import { runStore } from "./run-store.ts";
 import type { Runs, TurnStart } from "./runs.ts";
 import { type SessionStatuses, turnErrorOf } from "./session-status.ts";
-import type { SideWork } from "./side-work.ts";
 import { type SubAgents, stepCap } from "./sub-agents.ts";
+import type { Suggestions } from "./suggestions.ts";
+import type { Titles } from "./titles.ts";
 import type { UsageGate } from "./usage-gate.ts";
 
 /** After a request overflowed the window, the next may fill this share of what it was. */
@@ -52,7 +53,8 @@ export interface SessionRunDeps
   readonly usage: Pick<UsageGate, "limitError" | "warnAboutLimits">;
   readonly models: SessionModels;
   readonly subAgents: Pick<SubAgents, "beginBudget" | "definedAgent">;
-  readonly sideWork: Pick<SideWork, "generateTitle">;
+  readonly titles: Pick<Titles, "generateTitle">;
+  readonly suggestions: Pick<Suggestions, "suggestReply">;
   readonly goals: GoalChecks;
   readonly clearGoal: (sessionId: string) => Promise<void>;
 
@@ -132,7 +134,7 @@ export class SessionRun {
     this.#stayCurrent();
     const isOwnTurn = actor.ref === null && actor.payer === session.userId;
     if (isTopLevel(session) && session.title === "" && isOwnTurn) {
-      this.#deps.sideWork.generateTitle(this.#id);
+      this.#deps.titles.generateTitle(this.#id, model);
     }
     const request = await this.#deps.requestContext(session, model, this.#signal, true);
     this.#stayCurrent();
@@ -145,11 +147,17 @@ export class SessionRun {
     const result = await this.#runTurns(session, actor, request, sessionHooks);
     this.#stayCurrent();
     await this.#showError(result);
-    if (!actor.shared) {
-      this.#deps.sideWork.generateTitle(this.#id);
-      if (isTopLevel(session) && !this.#signal.aborted) this.#deps.memory.turnEnded(session);
-    }
+    if (!actor.shared) this.#workBeside(session, model, result);
     return result.stopReason === "error" ? "error" : "idle";
+  }
+
+  /** What follows a turn without anybody waiting for it. */
+  #workBeside(session: SessionRow, model: ResolvedModel, { stopReason }: TurnResult): void {
+    const { titles, memory, suggestions } = this.#deps;
+    titles.generateTitle(this.#id, model);
+    if (!isTopLevel(session) || this.#signal.aborted) return;
+    memory.turnEnded(session);
+    if (stopReason === "end") suggestions.suggestReply(this.#id, model);
   }
 
   /** Ends the turn before it costs anything, if it can't be answered; then tells how that ends. */

@@ -22,7 +22,10 @@ test("with one engine down, one that blocks and one that is slow, a model still 
     rules: [
       ...quietSideRequests,
       { match: { last: "(via Bing · 4 results)" }, reply: [{ text: "With flour." }] },
-      { match: { use: 1 }, reply: [{ call: "WebSearch", args: { query: "baking bread" } }] },
+      {
+        match: { kind: "chat", use: 1 },
+        reply: [{ call: "WebSearch", args: { query: "baking bread" } }],
+      },
     ],
   });
   const { services, person, engines } = await trialSearch();
