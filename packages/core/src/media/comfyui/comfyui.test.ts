@@ -1,9 +1,11 @@
 import { madePng } from "@velmora/testkit/media-server/made-png";
 import { expect, test, vi } from "vitest";
 import { allOf, madeInstance, madeRequest } from "../made-media.ts";
+import { transparentChanges } from "../mask-forms.ts";
 import type { ImageRequest } from "../media-adapter.ts";
 import { createComfyUi } from "./comfyui.ts";
-import { textToImage } from "./made-workflows.ts";
+import { graphOf, textToImage } from "./made-workflows.ts";
+import { mapWorkflow } from "./map-workflow.ts";
 import { trialComfy } from "./trial-comfy.ts";
 
 const picture = (width: number, height: number) => ({
@@ -120,7 +122,7 @@ test("a job that is stopped or never begun is taken off the server", async () =>
   expect(comfy.stopped).toHaveLength(2);
 });
 
-test("servers without sockets, and those that answer from their cache, give results too", async () => {
+test("a server without sockets gives results too", async () => {
   const { adapter } = await trialComfy({ refusesSockets: true });
   const events = await allOf(adapter.generate(madeRequest({ model: "photo_xl.safetensors" })));
   expect(events).toMatchObject([{ type: "image" }, { type: "finish", reason: "done" }]);
@@ -136,6 +138,55 @@ test("a stopped job doesn't end another one that waits for the same list of node
   stop.abort();
   expect((await first).at(-1)).toMatchObject({ reason: "aborted" });
   expect((await second).at(-1)).toMatchObject({ reason: "done" });
+});
+
+test("workflows are sent the pictures that they take, as they take them", async () => {
+  const workflow = (id: string, ...lines: string[]) => {
+    const graph = graphOf(
+      "1 CheckpointLoaderSimple ckpt_name=photo_xl.safetensors",
+      "2 CLIPTextEncode text=Fog clip=@1.1",
+      "3 LoadImage image=mine.png",
+      "4 VAEEncode pixels=@3 vae=@1.2",
+      "6 KSampler seed=1 steps=9 cfg=1 sampler_name=euler scheduler=simple denoise=1 model=@1 positive=@2 negative=@2 latent_image=@5",
+      "7 VAEDecode samples=@6 vae=@1.2",
+      ...lines,
+    );
+    return { id, name: id, graph, map: mapWorkflow(graph) };
+  };
+  const workflows = [
+    workflow(
+      "wf-paint",
+      "5 SetLatentNoiseMask samples=@4 mask=@8",
+      "8 LoadImageMask image=mask.png channel=alpha",
+      "9 SaveImage filename_prefix=a images=@7",
+    ),
+    workflow(
+      "wf-clip",
+      "5 RepeatLatentBatch samples=@4 amount=9",
+      "8 CreateVideo images=@7 fps=16",
+      "9 SaveVideo filename_prefix=a video=@8",
+    ),
+  ];
+  const { adapter, server } = await trialComfy({}, { workflows });
+  const uploaded = () =>
+    server.log.flatMap(({ form }) => {
+      const file = form?.get("image");
+      return file instanceof File ? file : [];
+    });
+  const references = [picture(64, 64)];
+
+  const painted = madeRequest({ model: "workflow:wf-paint", references, mask });
+  expect((await allOf(adapter.generate(painted))).at(-1)).toMatchObject({ reason: "done" });
+  const { bytes } = await transparentChanges(mask);
+  expect(new Uint8Array((await uploaded()[1]?.arrayBuffer()) ?? [])).toEqual(bytes);
+
+  const video = { seconds: 2, firstFrame: picture(8, 8), lastFrame: picture(9, 9) };
+  const filmed = madeRequest({ model: "workflow:wf-clip", references, video });
+  expect(await allOf(adapter.generate(filmed))).toContainEqual(
+    expect.objectContaining({ type: "video" }),
+  );
+  const names = ["64x64.png", "mask.png", "8x8.png", "9x9.png"];
+  expect(uploaded().map(({ name }) => name)).toEqual(names);
 });
 
 test("the health check tells ComfyUI from other servers", async () => {

@@ -156,28 +156,24 @@ const NOT_CONDITIONING: ReadonlySet<string> = new Set([
 ]);
 
 /** The text behind a sampler's input, through whatever changes it on the way. */
-function traceText(
-  graph: ComfyGraph,
-  start: unknown,
-  wanted: "positive" | "negative",
-  visited = new Set<string>(),
-): Place {
-  const node = sourceNode(graph, start);
-  if (node === undefined || visited.has(node)) return undefined;
-  visited.add(node);
-  if (classOf(graph, node) === "ConditioningZeroOut") return undefined;
-  for (const input of TEXT_INPUTS) {
-    const place = literal(graph, node, input);
-    if (typeof valueAt(graph, place) === "string") return place;
-  }
-  const inputs = Object.entries(inputsOf(graph, node)).filter(
-    ([input]) => !NOT_CONDITIONING.has(input),
-  );
-  // Nodes that change both texts take them in and give them out side by side.
-  const ordered = inputs.toSorted(([a], [b]) => Number(b === wanted) - Number(a === wanted));
-  for (const [, value] of ordered) {
-    const place = traceText(graph, value, wanted, visited);
-    if (place) return place;
+function traceText(graph: ComfyGraph, start: unknown, wanted: "positive" | "negative"): Place {
+  const visited = new Set<string>();
+  // What was found last is followed first, to its end.
+  const left = [start];
+  while (left.length > 0) {
+    const node = sourceNode(graph, left.pop());
+    if (node === undefined || visited.has(node)) continue;
+    visited.add(node);
+    if (classOf(graph, node) === "ConditioningZeroOut") continue;
+    for (const input of TEXT_INPUTS) {
+      const place = literal(graph, node, input);
+      if (typeof valueAt(graph, place) === "string") return place;
+    }
+    const inputs = Object.entries(inputsOf(graph, node))
+      .filter(([input]) => !NOT_CONDITIONING.has(input))
+      // Nodes that change both texts take them in and give them out side by side.
+      .toSorted(([a], [b]) => Number(b === wanted) - Number(a === wanted));
+    left.push(...inputs.map(([, value]) => value).reverse());
   }
   return undefined;
 }

@@ -65,7 +65,7 @@ export function convertFrontend(page: Page, info: NodeInfo): ComfyGraph {
   const links = frontendLinks(page.links);
   const graph: Record<string, ComfyNode> = {};
   for (const node of running) {
-    const inputs = widgetValues(node.type, node.values, info.get(node.type) ?? {});
+    const inputs = widgetValues(node.type, node.values, info.get(node.type));
     for (const { name, link } of node.inputs) {
       if (link === undefined || link === null) continue;
       const value = resolveLink(link, links, byId);

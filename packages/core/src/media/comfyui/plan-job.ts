@@ -81,7 +81,6 @@ async function recipe(
   }
   const [first] = references;
   const inputSize = first && imageSize(first.bytes);
-  return buildGraph({
-    ...{ file, source, family, stack, request, seed, images, info, mask, inputSize },
-  });
+  const model = { file, source, family, stack };
+  return buildGraph({ ...model, request, seed, images, info, mask, inputSize });
 }

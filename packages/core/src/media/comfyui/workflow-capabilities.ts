@@ -59,7 +59,7 @@ const MAX_SIDE = 2048;
 const USUAL_SIDE = 1024;
 
 function savedSize({ graph, map }: ImageWorkflow) {
-  const side = (value: unknown) => Math.round(num(value) ?? 0) || undefined;
+  const side = (value: unknown) => Math.max(0, Math.round(num(value) ?? 0)) || undefined;
   return { width: side(valueAt(graph, map.width)), height: side(valueAt(graph, map.height)) };
 }
 
@@ -88,9 +88,9 @@ function videoWorkflowCapabilities(
   common: ImageCapabilities,
 ): ImageCapabilities {
   const { graph, map } = workflow;
-  const fps = num(valueAt(graph, map.fps));
+  const fps = num(valueAt(graph, map.fps)) || USUAL_FPS;
   const frames = num(valueAt(graph, map.frames));
-  const saved = frames ? Math.round(frames / (fps || USUAL_FPS)) : USUAL_SECONDS;
+  const saved = frames ? Math.round(frames / fps) : USUAL_SECONDS;
   const defaultSeconds = clamp(saved, 1, WORKFLOW_MAX_SECONDS);
   const begins = map.image !== undefined;
   return {
@@ -108,7 +108,7 @@ function videoWorkflowCapabilities(
         : { kind: "list", seconds: [defaultSeconds] },
       defaultSeconds,
       ...(!map.frames && { fixedLength: true }),
-      ...(fps && Number.isInteger(fps) && { defaultFps: fps }),
+      ...(map.fps && Number.isInteger(fps) && fps > 0 && { defaultFps: fps }),
       firstFrame: begins,
       lastFrame: begins && map.endImage !== undefined,
       // Else the clip would begin with whatever picture the workflow was saved with.
