@@ -1,7 +1,8 @@
 import { parsePeerModelRef } from "@velmora/protocol/coop";
 import type { CoopContract, CoopWelcome } from "@velmora/protocol/coop-contract";
-import type { EventPayload } from "@velmora/protocol/rpc/jsonrpc";
+import { type EventPayload, RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { cutText } from "../../cut-text.ts";
+import { rec } from "../../loose-values.ts";
 import { peerHandlers } from "../peer-lane/peer-handlers.ts";
 import type { CoopGatewayDeps } from "./gateway-deps.ts";
 import type { HostBlobs } from "./host-blobs.ts";
@@ -58,7 +59,7 @@ export class MirrorConnector {
 
   /** To be done on every new connection. */
   async greet(mirror: Mirror, link: HostLink): Promise<CoopWelcome> {
-    const { profile, version, mirrors } = this.#deps;
+    const { profile, version } = this.#deps;
     const { name, avatar } = await profile(mirror.membership.userId);
     const { models, model } = mirror.lending;
     const hello = { name: cutText(name, MAX_NAME), avatar, models, model, version };
@@ -66,8 +67,7 @@ export class MirrorConnector {
     mirror.welcome = welcome;
     mirror.admitted = welcome.admitted;
     if (welcome.memberSecret) await this.#keep(mirror, welcome.memberSecret);
-    mirror.connected = true;
-    mirrors.tell(mirror, { type: "host_away", away: false });
+    this.#present(mirror);
     if (welcome.admitted) await this.#takeChoice(mirror);
     return welcome;
   }
@@ -124,11 +124,20 @@ export class MirrorConnector {
     try {
       await this.greet(mirror, link);
     } catch (error) {
-      log("greeting the host again failed", error);
-      return;
+      if (!isKnownStill(error)) {
+        log("greeting the host again failed", error);
+        return;
+      }
+      this.#present(mirror);
+      await this.#takeChoice(mirror);
     }
     mirrors.changed(mirror);
     mirrors.resync(mirror);
+  }
+
+  #present(mirror: Mirror): void {
+    mirror.connected = true;
+    this.#deps.mirrors.tell(mirror, { type: "host_away", away: false });
   }
 
   /** The person comes back with it when the invite no longer works. */
@@ -150,6 +159,7 @@ export class MirrorConnector {
     const signal = AbortSignal.timeout(STATE_TIMEOUT_MS);
     const state = await mirror.link?.client.call("coop.state", {}, { signal }).catch(() => null);
     if (!state) return;
+    mirror.admitted = true;
     mirror.state = state;
     const me = state.participants.find(({ id }) => id === state.me);
     if (!me) return;
@@ -157,4 +167,9 @@ export class MirrorConnector {
     const { ownModel } = mirror.membership;
     mirror.lending.chose(me.models, named === ownModel ? named : null);
   }
+}
+
+/** When only the host's own link broke, it kept this connection, and wants no second greeting on it. */
+function isKnownStill(error: unknown): boolean {
+  return error instanceof RpcError && rec(error.data).code === "invalid_request";
 }

@@ -263,6 +263,7 @@ export class CoopHost implements RelayView {
     keys.onChange = (accepted) => relay.setSecrets(accepted);
     relay.onPeer((channel) => this.#arrived(room, channel));
     relay.onRelayState((state) => {
+      room.interrupted();
       if (state !== "closed" || this.#rooms.get(sessionId) !== room) return;
       log(`co-op room of ${sessionId} closed by the relay`);
       this.#rooms.delete(sessionId);

@@ -5,6 +5,7 @@ import { PeerContract } from "@velmora/protocol/rpc/peer-contract";
 import { createRpcClient, type RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
 import { type RpcHandlers, type RpcServerHandle, serveRpc } from "@velmora/protocol/rpc/serve-rpc";
 import type { CoopParticipant } from "../../agent/ports.ts";
+import { Listeners } from "../../listeners.ts";
 import type { PeerPort } from "../../relay/coop-transport.ts";
 import { keyIdOf } from "../lanes/key-id.ts";
 import { lanes } from "../lanes/lanes.ts";
@@ -42,6 +43,7 @@ export class GuestLink {
   farewell: CoopParticipant | null = null;
   readonly #server: RpcServerHandle<typeof CoopContract>;
   readonly #place: GuestLinkDeps["place"];
+  readonly #gaps = new Listeners<void>();
 
   constructor({ sessionId, channel, handlers, place, log }: GuestLinkDeps) {
     this.sessionId = sessionId;
@@ -50,7 +52,8 @@ export class GuestLink {
     this.participantId = peerParticipant(this.keyId);
     this.#place = place;
     const { coop, peer } = lanes(channel);
-    this.peer = createRpcClient(PeerContract, peer);
+    const onClose = (handler: () => void) => this.#gaps.add(handler);
+    this.peer = createRpcClient(PeerContract, { ...peer, onClose });
     this.#server = serveRpc({
       contract: CoopContract,
       handlers: handlers(this),
@@ -63,6 +66,11 @@ export class GuestLink {
       this.#server.close();
       this.peer.close();
     });
+  }
+
+  /** Ends the calls to the guest's computer, whose answers may be lost. */
+  interrupted(): void {
+    this.#gaps.tell();
   }
 
   /** The guest as the host knows them now; refuses everybody who isn't in. */

@@ -88,6 +88,11 @@ export class SharedRoom {
     if (this.#guests.get(link.participantId) === link) this.#guests.delete(link.participantId);
   }
 
+  /** The link to the relay broke, or is there again: what was on its way is lost. */
+  interrupted(): void {
+    for (const link of this.#links) link.interrupted();
+  }
+
   /** A guest who was let in before comes right in; anybody else waits for the host. */
   hello(link: GuestLink, hello: CoopHello): CoopWelcome {
     if (link.stage !== "connected") throw appError("invalid_request", "Already said hello.");
