@@ -15,6 +15,10 @@ import { createFal } from "./hosted-video/fal.ts";
 import { createOpenRouterVideo } from "./hosted-video/openrouter-video.ts";
 import { createReplicate } from "./hosted-video/replicate.ts";
 import { createXaiVideo } from "./hosted-video/xai-video.ts";
+import { createA1111 } from "./local/a1111.ts";
+import { createAceStep } from "./local/acestep.ts";
+import { createInvokeAi } from "./local/invokeai.ts";
+import { createSwarmUi } from "./local/swarmui.ts";
 import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "./media-adapter.ts";
 import { createCartesia } from "./sound/cartesia.ts";
 import { createDeepgram } from "./sound/deepgram.ts";
@@ -52,6 +56,10 @@ export const DIALECTS: Readonly<Partial<Record<ImageProviderType, CreateAdapter>
   deepgram: createDeepgram,
   "fish-audio": createFishAudio,
   "minimax-audio": createMiniMaxAudio,
+  a1111: createA1111,
+  swarmui: createSwarmUi,
+  invokeai: createInvokeAi,
+  acestep: createAceStep,
 };
 
 /** Those whose answers may hold a clip. */
