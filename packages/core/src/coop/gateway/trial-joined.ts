@@ -53,7 +53,8 @@ export async function trialShared({
   const host = await trialComputer(relay, hosts);
   const guest = await trialComputer(relay, guests, platform);
   const ada = await host.person("Ada");
-  const bob = await guest.person("Bob");
+  const token = await guest.signUp("Bob");
+  const bob = guest.window(token);
   const session = await ada.call("sessions.create", { mode: "chat", model: "local/scripted" });
   const hosted = session.id;
   const sent = await ada.call("chat.send", { sessionId: hosted, parts: words("Hello, model.") });
@@ -74,6 +75,8 @@ export async function trialShared({
     await ada.call("coop.admit", { sessionId: hosted, knockId, allow });
   };
   return {
+    /** Bob's sign-in. */
+    token,
     ...{ relay, host, guest, ada, bob, hosted, invite, firstMessage: sent.userMessageId },
     knock,
     admit,
