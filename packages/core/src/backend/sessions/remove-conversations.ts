@@ -1,6 +1,7 @@
 import { deleteConversations } from "../../privacy/conversations.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { sendWorkspaces } from "../clients/send-workspaces.ts";
+import { endCoop } from "../coop/end-coop.ts";
 import type { Services } from "../services.ts";
 
 /** Ends and deletes conversations of one person, with all that was begun from them. */
@@ -11,7 +12,10 @@ export async function removeConversations(
 ): Promise<void> {
   const { sessions, chat, database, broadcasts } = services;
   const rows = await Promise.all(ids.map((id) => sessions.getRow(id)));
-  for (const id of ids) await chat.discard(id);
+  for (const id of ids) {
+    await endCoop(services, id);
+    await chat.discard(id);
+  }
   await deleteConversations(database, ids);
   for (const id of ids) broadcasts.emitToUser(userId, "sessions.removed", { id });
   if (ids.length > 0) broadcasts.emitToUser(userId, "projects.changed", {});
@@ -36,6 +40,7 @@ export async function forgetScratchFolders(
 export async function removeConversation(services: Services, session: SessionRow): Promise<void> {
   const { chat, database, broadcasts } = services;
   const { id, userId, projectId, workspaceId } = session;
+  await endCoop(services, id);
   await chat.discard(id);
   await deleteConversations(database, [id]);
   if (userId === null) return;
