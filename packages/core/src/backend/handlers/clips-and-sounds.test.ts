@@ -1,37 +1,42 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { ImageCapabilities } from "@velmora/protocol/images";
 import { mp4File } from "@velmora/testkit/media-files";
+import type { MediaServer } from "@velmora/testkit/media-server/media-server";
 import {
   OpenRouterVideo,
   type OpenRouterVideoOptions,
 } from "@velmora/testkit/media-server/openrouter-video";
+import { SoundService } from "@velmora/testkit/media-server/sound-service";
+import { SOUND_SERVICES } from "@velmora/testkit/media-server/sound-services";
 import type { Rule } from "@velmora/testkit/model-server/script";
 import { expect, test } from "vitest";
 import { DIALECTS } from "../../media/dialects.ts";
 import { createOpenRouterVideo } from "../../media/hosted-video/openrouter-video.ts";
 import type { ImageAdapterDeps, ImageInstance } from "../../media/media-adapter.ts";
-import { scriptedDialect } from "../../media/scripted-dialect.ts";
 import { trialMediaServer } from "../../media/trial-media-server.ts";
 import { trialServer } from "../../providers/trial-server.ts";
 import { trialBackend } from "./trial-backend.ts";
 
-const voice: Partial<ImageCapabilities> = {
-  output: "audio",
-  audio: { kinds: ["speech"], voices: [{ id: "v1", name: "Aria" }], maxChars: 100 },
-};
-
-const speech = scriptedDialect({ voice }, async function* () {
-  yield { type: "audio", bytes: new Uint8Array(32_000), mime: "audio/L16;rate=16000" };
-});
+const speech = new SoundService(
+  {
+    ...SOUND_SERVICES["openrouter-speech"],
+    sound: () =>
+      new Response(new Uint8Array(32_000), { headers: { "content-type": "audio/pcm;rate=16000" } }),
+  },
+  {
+    routes: {
+      "GET /v1/models": { data: [{ id: "voice", supported_voices: [{ id: "v1", name: "Aria" }] }] },
+    },
+  },
+);
 
 /** A backend whose providers make clips and speech, and a model that follows these rules. */
 async function studio(jobs: OpenRouterVideoOptions, rules: readonly Rule[]) {
   Object.assign(DIALECTS, {
-    "xai-video": speech,
     "openrouter-video": (instance: ImageInstance, deps: ImageAdapterDeps) =>
       createOpenRouterVideo(instance, deps, { pollMs: 1 }),
   });
   const films = await trialMediaServer(new OpenRouterVideo(jobs));
+  const speaker = await trialMediaServer(speech);
   const chat = await trialServer({
     // Its name gets it every field of a tool.
     models: [{ id: "grok-4" }],
@@ -42,10 +47,11 @@ async function studio(jobs: OpenRouterVideoOptions, rules: readonly Rule[]) {
   const text = { id: "local", type: "openai-compatible", name: "Ours" } as const;
   await root.call("providers.save", { ...text, baseUrl: chat.url("openai-compatible") });
   const clips = { id: "studio", type: "openrouter-video", name: "Studio" } as const;
-  const access = { baseUrl: `${films.url}/api`, apiKey: "right-key" };
-  await root.call("imageProviders.save", { ...clips, ...access });
-  const sounds = { id: "voices", type: "xai-video", name: "Voices" } as const;
-  await root.call("imageProviders.save", { ...sounds, baseUrl: "https://voices.example" });
+  const sounds = { id: "voices", type: "openai-speech", name: "Voices" } as const;
+  const accessTo = ({ url }: MediaServer) => ({ baseUrl: `${url}/api`, apiKey: "right-key" });
+  await root.call("imageProviders.save", { ...clips, ...accessTo(films) });
+  const preset = "openrouter-speech";
+  await root.call("imageProviders.save", { ...sounds, preset, ...accessTo(speaker) });
   await root.call("settings.set", {
     path: ["imagePricing", "voices/voice"],
     value: { perMillionChars: 15 },
