@@ -152,7 +152,7 @@ function interactionSound(answer: unknown) {
     .map(rec)
     .filter(({ type }) => type === "model_output")
     .flatMap(({ content }) => arr(content).map(rec))
-    .findLast(({ type, data }) => type === "audio" && typeof data === "string");
+    .findLast(({ type, data }) => type === "audio" && str(data));
   if (part) {
     const isRaw = /l16|pcm/i.test(str(part.mime_type) ?? "");
     const mime = isRaw ? { mime: rawSound(24_000) } : {};
