@@ -27,10 +27,12 @@ export async function carriedState(
     calls.flatMap((call) => (names.includes(call.name) && inputText(call, argument)) || []);
 
   const turns = await deps.checkpoints.list(session.parentSessionId ?? session.id);
-  const files = [
-    ...turns.flatMap(({ paths }) => paths),
-    ...textsOf(["Write", "Edit"], "file_path"),
-  ];
+  const changed = turns.flatMap(({ paths }) => paths);
+  // Models name files from their folder on, and checkpoints by their whole path.
+  const isKnown = (named: string) =>
+    changed.some((path) => path.endsWith(`/${named}`) || path.endsWith(`\\${named}`));
+  const written = textsOf(["Write", "Edit"], "file_path").filter((path) => !isKnown(path));
+  const files = [...changed, ...written];
   const skills = [...textsOf(["Skill"], "skill"), ...skillsInNotes(summarized)];
   return {
     request: await currentRequest(deps, session, kept),

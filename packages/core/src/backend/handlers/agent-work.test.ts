@@ -1,62 +1,7 @@
-import { existsSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
-import type { InteractionAnswer } from "@velmora/protocol/interactions";
-import type { Part } from "@velmora/protocol/messages";
-import type { Rule } from "@velmora/testkit/model-server/script";
 import { expect, test, vi } from "vitest";
-import { buildRunner } from "../../../../runner/scripts/build.ts";
-import { trialServer } from "../../providers/trial-server.ts";
-import { trialFolder } from "../../trial-folder.ts";
-import { trialBackend } from "./trial-backend.ts";
-
-/** A desktop app's backend with a model that follows these rules, and a folder to work in. */
-async function desktop(rules: readonly Rule[]) {
-  const server = await trialServer({ rules: [...rules, { reply: [{ text: "Done." }] }] });
-  const machine = realpathSync(trialFolder());
-  const runnerDir = join(machine, "builds");
-  await buildRunner(runnerDir);
-  const folder = join(machine, "shop");
-  mkdirSync(folder);
-  writeFileSync(join(folder, "notes.md"), "Buy milk\n");
-
-  const env = { ...process.env, HOME: machine };
-  const { services, person } = await trialBackend({ runnerDir, env });
-  const type = "openai-compatible";
-  const provider = { id: "local", type, name: "Ours", baseUrl: server.url(type) };
-  await services.settings.set("global", ["providers"], [provider]);
-  await services.providers.syncWithSettings();
-  const ada = await person("ada");
-  const { id: workspaceId } = await ada.call("workspaces.addLocal", { path: folder });
-  const model = "local/scripted";
-
-  /** Sends the message and gives the answers, until nothing goes on any more. */
-  async function ask(id: string, text: string, answers: readonly InteractionAnswer[] = []) {
-    const left = [...answers];
-    await ada.call("chat.send", { sessionId: id, parts: [{ type: "text", text }] });
-    while (services.chat.activity().turns + services.chat.activity().background > 0) {
-      const { pending } = await ada.call("sessions.subscribe", { id });
-      const [answer] = left;
-      if (pending && answer) {
-        const interaction = { sessionId: id, interactionId: pending.id, answer };
-        await ada.call("chat.respond", interaction);
-        left.shift();
-      }
-      await sleep(10);
-    }
-    expect(left).toEqual([]);
-    return (await ada.call("sessions.subscribe", { id })).messages.flatMap(({ parts }) =>
-      parts.flatMap(textsOf),
-    );
-  }
-  return { server, ada, ask, folder, workspaceId, model };
-}
-
-function textsOf(part: Part): string[] {
-  if (part.type === "text" || part.type === "context") return [part.text];
-  if (part.type !== "tool_result") return [];
-  return part.content.flatMap((item) => (item.type === "text" ? item.text : []));
-}
+import { trialDesktop } from "./trial-desktop.ts";
 
 test("an agent plans, asks, changes files and has another agent look at them", async () => {
   const edit = { file_path: "notes.md", old_string: "milk", new_string: "bread" };
@@ -75,7 +20,7 @@ test("an agent plans, asks, changes files and has another agent look at them", a
     subagent_type: "general-purpose",
     run_in_background: true,
   };
-  const { server, ada, ask, folder, workspaceId, model } = await desktop([
+  const { server, ada, ask, folder, workspaceId, model } = await trialDesktop([
     {
       match: { last: "Read notes.md" },
       reply: [{ call: "Read", args: { file_path: "notes.md" } }],
@@ -107,7 +52,7 @@ test("an agent plans, asks, changes files and has another agent look at them", a
 
 test("a chat gets a folder of its own with its first call", async () => {
   const write = { file_path: "sum.txt", content: "42" };
-  const { server, ada, ask, model } = await desktop([
+  const { server, ada, ask, model } = await trialDesktop([
     { match: { last: "How much" }, reply: [{ call: "Write", args: write }] },
     { match: { last: "sum.txt" }, reply: [{ call: "Read", args: { file_path: "sum.txt" } }] },
   ]);
@@ -124,7 +69,7 @@ test("a chat gets a folder of its own with its first call", async () => {
 
 test("in Auto mode a decision model judges beside the reviewer, and by itself once it may", async () => {
   const tags = { models: [{ name: "tev1", capabilities: ["decision"] }] };
-  const { server, ada, ask, folder, workspaceId, model } = await desktop([
+  const { server, ada, ask, folder, workspaceId, model } = await trialDesktop([
     { match: { route: "/api/tags" }, reply: [{ json: tags }] },
     { match: { kind: "review" }, reply: [{ text: "BLOCK: Nobody asked for that." }] },
     // The scripted decision model lets "run" through.
