@@ -2,12 +2,6 @@
 export const MISSING: ReadonlySet<string> = new Set([
   "server.updates",
   "server.update",
-  "shares.list",
-  "shares.create",
-  "shares.revoke",
-  "shares.forget",
-  "shares.redeem",
-  "shares.received",
   "dictation.status",
   "dictation.prepare",
   "dictation.start",

@@ -1,3 +1,4 @@
+import { resumeSharing } from "./areas/provider-sharing.ts";
 import { resumeCoop } from "./coop/coop-host.ts";
 import { syncProviders } from "./events.ts";
 import type { Services } from "./services.ts";
@@ -17,6 +18,7 @@ const steps: readonly Step[] = [
   ({ accounts }) => accounts.prune(),
   syncProviders,
   ({ promptOverrides }) => promptOverrides.watch(),
+  resumeSharing,
   resumeCoop,
   ({ coopGateway }) => coopGateway.resume(),
   ({ autoUpdate }) => autoUpdate?.start(),

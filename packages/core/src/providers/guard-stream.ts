@@ -38,7 +38,7 @@ export async function* guardStream(
   });
 }
 
-function writtenChars(event: StreamEvent): number {
+export function writtenChars(event: StreamEvent): number {
   if (event.type === "text" || event.type === "thinking") return event.delta.length;
   return event.type === "tool_call_delta" ? event.json.length : 0;
 }

@@ -142,18 +142,18 @@ export interface AdapterDeps {
   readonly copilot?: CopilotAccess;
   /** Absent where the program can't run. */
   readonly claudeCode?: Pick<ClaudeCode, "listModels" | "planUsage" | "status" | "stream">;
-  /** The link to whoever shares the provider with us; null when its record is gone. */
-  readonly shared?: { link(providerId: string): SharedLink | null };
+  /** The link to whoever lends us the provider; null when its record is gone. */
+  readonly shared?: { link(providerId: string): Promise<BorrowedProvider | null> };
 }
 
 /** A provider that another person's install runs for this one. */
-export interface SharedLink {
+export interface BorrowedProvider {
   /** Ended by a reason, for good. */
   readonly terms: { readonly ended?: string };
   /** The last known ones when the sharer doesn't answer in time. */
   models(timeoutMs?: number): Promise<readonly OfferedModel[]>;
-  /** Always ends with a `finish`. */
-  stream(request: ChatRequest): AsyncIterable<StreamEvent>;
+  /** Always ends with a `finish`. The request's files go with it. */
+  stream(request: ChatRequest, readBlob: AdapterDeps["readBlob"]): AsyncIterable<StreamEvent>;
 }
 
 export type OfferedModel = Pick<

@@ -1,8 +1,7 @@
 import { expect, test, vi } from "vitest";
-import { madeMessage } from "../sessions/made-message.ts";
-import type { OfferedModel, SharedLink } from "./model-adapter.ts";
+import type { BorrowedProvider, OfferedModel } from "./model-adapter.ts";
 import { createSharedAdapter } from "./shared-adapter.ts";
-import { chatRequest, eventsOf, provider } from "./trial-provider.ts";
+import { chatRequest, eventsOf, provider, trialDeps } from "./trial-provider.ts";
 
 const instance = provider("shared", "velmora-share://relay");
 const model: OfferedModel = {
@@ -19,12 +18,13 @@ function linked(models: OfferedModel[], ended?: string) {
   const link = {
     terms: { ended },
     models: vi.fn(async () => models),
-    stream: vi.fn<SharedLink["stream"]>(async function* () {
+    stream: vi.fn<BorrowedProvider["stream"]>(async function* () {
       yield { type: "finish", reason: "end" };
     }),
   };
   const adapter = createSharedAdapter(instance, {
-    shared: { link: (id) => (id === "p" ? link : null) },
+    ...trialDeps,
+    shared: { link: async (id) => (id === "p" ? link : null) },
   });
   return { link, adapter };
 }
@@ -36,15 +36,9 @@ test("the sharer's models are listed under this provider, and run there", async 
   ]);
   expect(await adapter.health()).toMatchObject({ ok: true, latencyMs: expect.any(Number) });
 
-  const thought = (by: string) => ({ type: "thinking", text: "Hm", provider: by }) as const;
-  const messages = [
-    madeMessage("user", "Hi"),
-    madeMessage("assistant", [thought("shared"), thought("openai")]),
-  ];
-  expect(await eventsOf(adapter.stream(chatRequest({ messages })))).toHaveLength(1);
-  // Only the sharer's side knows of which type the model is that thought.
-  const [request] = link.stream.mock.calls[0] ?? [];
-  expect(request?.messages[1]?.parts).toEqual([thought("@self"), thought("openai")]);
+  const request = chatRequest();
+  expect(await eventsOf(adapter.stream(request))).toHaveLength(1);
+  expect(link.stream).toHaveBeenCalledExactlyOnceWith(request, trialDeps.readBlob);
 });
 
 test("says why a share doesn't work", async () => {
@@ -56,7 +50,10 @@ test("says why a share doesn't work", async () => {
   const away = await linked([]).adapter.health();
   expect(away.error).toMatch(/^The sharer’s Velmora is not reachable right now/);
 
-  const lost = createSharedAdapter(instance, { shared: { link: () => null } });
+  const lost = createSharedAdapter(instance, {
+    ...trialDeps,
+    shared: { link: async () => null },
+  });
   const message = expect.stringMatching(/details are missing here/);
   expect(await lost.listModels()).toEqual([]);
   expect(await lost.health()).toMatchObject({ ok: false, error: message });

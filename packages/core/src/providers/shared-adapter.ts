@@ -1,5 +1,4 @@
-import type { Message } from "@velmora/protocol/messages";
-import { PEER_SELF } from "@velmora/protocol/rpc/peer-contract";
+import { SHARE_PARALLEL } from "../coop/sharing/share-limits.ts";
 import { listedModel } from "./known-models/listed-model.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance, StreamEvent } from "./model-adapter.ts";
 import { PROVIDERS_FIX } from "./provider-errors.ts";
@@ -12,19 +11,19 @@ const HEALTH_TIMEOUT_MS = 10_000;
 /** For a provider that somebody else's install lends to this one. */
 export function createSharedAdapter(
   instance: ProviderInstance,
-  { shared }: Pick<AdapterDeps, "shared">,
+  { shared, readBlob }: Pick<AdapterDeps, "shared" | "readBlob">,
 ): ModelAdapter {
-  const linkNow = () => shared?.link(instance.id) ?? null;
+  const linkNow = async () => (await shared?.link(instance.id)) ?? null;
   return {
     type: "shared",
     listModels: async () => {
-      const offered = (await linkNow()?.models()) ?? [];
+      const offered = (await (await linkNow())?.models()) ?? [];
       return offered.map(({ modelId, ...model }) =>
         listedModel(instance, modelId, { ...model, source: "detected" }),
       );
     },
     health: async () => {
-      const link = linkNow();
+      const link = await linkNow();
       if (!link) return unwell(MISSING_RECORD);
       const ended = () => link.terms.ended && `This share has ended: ${link.terms.ended}`;
       const endedBefore = ended();
@@ -38,16 +37,19 @@ export function createSharedAdapter(
         ended() ?? "The sharer’s Velmora is not reachable right now (it may be closed).",
       );
     },
-    stream: (request) => {
-      const link = linkNow();
-      return link
-        ? link.stream({ ...request, messages: request.messages.map(withOwnThinking) })
-        : missingRecord();
+    // The address is a placeholder, which looks like that of a local server with a single GPU.
+    serverLimits: async () => ({
+      parallel: SHARE_PARALLEL,
+      modelsAtOnce: Number.POSITIVE_INFINITY,
+    }),
+    async *stream(request) {
+      const link = await linkNow();
+      yield* link ? link.stream(request, readBlob) : missingRecord();
     },
   };
 }
 
-async function* missingRecord(): AsyncGenerator<StreamEvent, void, undefined> {
+function* missingRecord(): Generator<StreamEvent, void, undefined> {
   const error = {
     code: "provider_auth",
     message: MISSING_RECORD,
@@ -55,15 +57,4 @@ async function* missingRecord(): AsyncGenerator<StreamEvent, void, undefined> {
     retryable: false,
   };
   yield { type: "finish", reason: "error", error };
-}
-
-/** The service behind the share wants its thinking back, and knows it by its own type alone. */
-function withOwnThinking(message: Message): Message {
-  const isOwn = (part: Message["parts"][number]) =>
-    part.type === "thinking" && part.provider === "shared";
-  if (!message.parts.some(isOwn)) return message;
-  const parts = message.parts.map((part) =>
-    isOwn(part) ? { ...part, provider: PEER_SELF } : part,
-  );
-  return { ...message, parts };
 }

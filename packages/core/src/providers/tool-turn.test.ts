@@ -1,13 +1,17 @@
+import { Message } from "@velmora/protocol/messages";
 import type { ModelServer } from "@velmora/testkit/model-server/model-server";
 import type { ScriptedModel } from "@velmora/testkit/model-server/service";
 import { expect, test } from "vitest";
+import { z } from "zod";
 import { runTurn } from "../agent/turn/run-turn.ts";
 import { outline, scriptedTurn } from "../agent/turn/scripted-turn.ts";
+import { fromPeerRequest } from "../coop/peer-lane/from-peer-request.ts";
+import { toPeerRequest } from "../coop/peer-lane/to-peer-request.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
 import { createCopilotAdapter } from "./copilot/copilot-adapter.ts";
 import { createMistralAdapter } from "./mistral/mistral-adapter.ts";
-import type { AdapterDeps, ModelAdapter, SharedLink } from "./model-adapter.ts";
+import type { AdapterDeps, BorrowedProvider, ModelAdapter } from "./model-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
 import { createOpenAICompatibleAdapter } from "./openai-compatible/openai-compatible-adapter.ts";
 import { createSharedAdapter } from "./shared-adapter.ts";
@@ -73,21 +77,23 @@ function copilot(deps: AdapterDeps): ModelAdapter {
   return createCopilotAdapter(provider("copilot", ""), { ...deps, copilot: access });
 }
 
-/** With a sharer who only puts the service's own type in its place. */
+/** As the request comes out of the sharer's side. */
 function shared(deps: AdapterDeps): ModelAdapter {
   const { type, stream } = anthropic(deps);
-  const link: SharedLink = {
+  const link: BorrowedProvider = {
     terms: {},
     models: async () => [],
-    stream: ({ messages, ...request }) => {
-      const told = JSON.stringify(messages).replaceAll(
-        '"provider":"@self"',
-        `"provider":"${type}"`,
-      );
-      return stream({ ...request, messages: JSON.parse(told) });
+    stream: (request) => {
+      const { model, signal } = request;
+      const sent = toPeerRequest(request, model, "shared");
+      const lent = { modelId: model, type };
+      return stream(fromPeerRequest(sent, z.array(Message).parse(sent.messages), lent, signal));
     },
   };
-  return createSharedAdapter(provider("shared", ""), { shared: { link: () => link } });
+  return createSharedAdapter(provider("shared", ""), {
+    ...deps,
+    shared: { link: async () => link },
+  });
 }
 
 test.each(Object.entries(services))("%s goes on after each tool", async (_, service) => {

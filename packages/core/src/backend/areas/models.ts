@@ -42,11 +42,12 @@ function build(services: Services): ModelServices {
     createAdapter,
     adapterDeps: {
       fetch: inspector.wrap(platform.fetch ?? plainHttpFetch(fetch, { idleMs })),
-      readBlob: (sha256) => blobs.read(sha256),
+      readBlob: async (sha256) => services.lentBlobs.get(sha256) ?? blobs.read(sha256),
       log: logger.info,
       chatgpt: chatGpt,
       copilot,
       claudeCode,
+      shared: { link: (providerId) => services.sharedLinks.get(providerId) },
     },
     personal: platform.surface === "web" ? personalAccess(services, personalProviders) : undefined,
     isAdmin: (userId) => accounts.list().some(({ id, role }) => id === userId && role === "admin"),

@@ -23,7 +23,7 @@ test("a provider's models are everybody's, but for the hidden ones", async () =>
   expect(await seenBy(root)).toEqual(["mine/large", "mine/small"]);
   expect(await seenBy(ada)).toEqual(["mine/small"]);
 
-  const ended = vi.spyOn(services.providerSharing, "providerRemoved");
+  const ended = vi.spyOn(services.shareHost, "providerRemoved");
   await root.call("providers.remove", { id: "mine" });
   expect(ended).toHaveBeenCalledExactlyOnceWith("mine");
   expect(await seenBy(root)).toEqual([]);
@@ -67,10 +67,8 @@ test("signing out of a plan and of a lent provider comes with removing it", asyn
     await services.secrets.set({ id, label: "", kind: "token", value: "x" });
   }
   const signOut = vi.spyOn(services.claudeCode, "signOut");
-  const forgetLink = vi.spyOn(services.providerSharing, "forgetLink");
   for (const id of types) await ada.call("providers.remove", { id });
   expect(signOut).toHaveBeenCalledExactlyOnceWith(null);
-  expect(forgetLink).toHaveBeenCalledOnce();
   expect(signIns.filter((id) => services.secrets.has(id))).toEqual([]);
   expect(await ada.call("providers.status", {})).toEqual([]);
 });

@@ -41,16 +41,13 @@ export const providerHandlers: HandlerFamily = (services) => {
 
 /** Ends what other services keep for a provider: its sign-in, and its shares. */
 async function letGo(
-  { platform, chatGpt, copilot, claudeCode, providerSharing, secrets }: Services,
+  { platform, chatGpt, copilot, claudeCode, shareHost, sharedLinks }: Services,
   { id, type }: { readonly id: string; readonly type: ProviderType },
 ): Promise<void> {
   if (type === "chatgpt") await chatGpt.signOut();
   if (type === "copilot") await copilot.signOut();
   // On a server, each person has a sign-in of their own there.
   if (type === "claude-code" && platform.surface === "desktop") await claudeCode.signOut(null);
-  await providerSharing.providerRemoved(id);
-  if (type === "shared") {
-    providerSharing.forgetLink(id);
-    secrets.delete(`shared-provider-${id}`);
-  }
+  await shareHost.providerRemoved(id);
+  if (type === "shared") await sharedLinks.remove(id);
 }

@@ -1,17 +1,13 @@
 import { Message } from "@velmora/protocol/messages";
-import { Effort } from "@velmora/protocol/models";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
-import {
-  PEER_SELF,
-  type PeerChatRequest,
-  type PeerContract,
-} from "@velmora/protocol/rpc/peer-contract";
+import type { PeerChatRequest, PeerContract } from "@velmora/protocol/rpc/peer-contract";
 import type { RpcHandlers } from "@velmora/protocol/rpc/serve-rpc";
 import type { Mode } from "@velmora/protocol/settings";
 import { z } from "zod";
-import type { ModelSource, ResolvedModel, UsageEntry } from "../../agent/ports.ts";
-import type { ChatRequest, JsonSchema } from "../../providers/model-adapter.ts";
+import type { ModelSource, UsageEntry } from "../../agent/ports.ts";
+import type { JsonSchema } from "../../providers/model-adapter.ts";
 import { blobsOf } from "../lanes/blob-refs.ts";
+import { fromPeerRequest } from "./from-peer-request.ts";
 import type { Lending } from "./lending.ts";
 
 const MAX_STREAMS = 3;
@@ -150,36 +146,13 @@ async function runModel(
       throw appError("forbidden", "That file isn’t part of this session.");
     }
   }
-  for await (const event of model.adapter.stream(chatRequest(request, messages, model, signal))) {
+  const asked = { modelId: model.info.modelId, type: model.adapter.type };
+  const chat = fromPeerRequest(request, messages, asked, signal);
+  for await (const event of model.adapter.stream(chat)) {
     if (event.type === "usage") {
       deps.recordUsage({ userId, sessionId, mode, model: model.info, usage: event.usage });
     }
     send(event);
     if (event.type === "finish") return;
   }
-}
-
-function chatRequest(
-  { effort, ...request }: PeerChatRequest,
-  messages: readonly Message[],
-  { adapter, info }: ResolvedModel,
-  signal: AbortSignal,
-): ChatRequest {
-  const { data: knownEffort } = Effort.safeParse(effort);
-  return {
-    ...request,
-    model: info.modelId,
-    messages: messages.map((message) => withOwnThinking(message, adapter.type)),
-    ...(knownEffort && { effort: knownEffort }),
-    signal,
-  };
-}
-
-/** The model gets its own earlier thinking back under the name by which its adapter knows it. */
-function withOwnThinking(message: Message, provider: string): Message {
-  if (message.role !== "assistant") return message;
-  const parts = message.parts.map((part) =>
-    part.type === "thinking" && part.provider === PEER_SELF ? { ...part, provider } : part,
-  );
-  return { ...message, parts };
 }
