@@ -5,7 +5,7 @@ import { createRpcClient } from "@velmora/protocol/rpc/rpc-client";
 import { type RpcServerHandle, serveRpc } from "@velmora/protocol/rpc/serve-rpc";
 import { Listeners } from "../../listeners.ts";
 import type { GuestPort } from "../../relay/coop-transport.ts";
-import { lanes } from "../lanes/lanes.ts";
+import { type Lane, lanes } from "../lanes/lanes.ts";
 import { type Caller, strictClient } from "../lanes/strict-client.ts";
 import type { PeerHandlers } from "../peer-lane/peer-handlers.ts";
 
@@ -47,7 +47,7 @@ export class HostLink {
   readonly client: Caller<typeof CoopContract>;
   readonly #channel: GuestPort;
   readonly #gaps = new Listeners<void>();
-  #stopServing: () => void;
+  #serving: PeerServing;
 
   constructor({ channel, listener, peerHandlers, log }: HostLinkOptions) {
     this.#channel = channel;
@@ -62,9 +62,9 @@ export class HostLink {
     client.on("session.changed", (event) => listener.changed(event));
 
     const serve = () => servePeer(peer, peerHandlers, log);
-    this.#stopServing = serve();
+    this.#serving = serve();
     const interrupted = () => {
-      this.#stopServing();
+      this.#serving.abandon();
       this.#gaps.tell();
     };
     channel.onHost((present) => {
@@ -75,7 +75,7 @@ export class HostLink {
     });
     channel.onReconnected(() => {
       interrupted();
-      this.#stopServing = serve();
+      this.#serving = serve();
       listener.back();
     });
     channel.onClose(() => {
@@ -99,7 +99,7 @@ export class HostLink {
 
   /** The host gets nothing more of this computer, but can still be asked. */
   stopServing(): void {
-    this.#stopServing();
+    this.#serving.end();
   }
 
   /** From the next handshake on. */
@@ -108,26 +108,28 @@ export class HostLink {
   }
 
   close(): void {
-    this.#stopServing();
+    this.#serving.end();
     this.#gaps.tell();
     this.#channel.close();
   }
 }
 
-/** Returns the function that ends it, after which no late answer goes out: its number may be in use again. */
-function servePeer(
-  lane: ReturnType<typeof lanes>["peer"],
-  handlers: PeerHandlers,
-  log: HostLinkOptions["log"],
-): () => void {
-  let isServing = true;
+interface PeerServing {
+  /** Ends what runs, and tells the host so. */
+  end(): void;
+  /** The same without a word: after a gap, a late answer's number may be that of another call. */
+  abandon(): void;
+}
+
+function servePeer(lane: Lane, handlers: PeerHandlers, log: HostLinkOptions["log"]): PeerServing {
+  let isHeard = true;
   const server: RpcServerHandle<typeof PeerContract> = serveRpc({
     contract: PeerContract,
     handlers,
     transport: {
       onMessage: lane.onMessage,
       send: (message) => {
-        if (isServing) lane.send(message);
+        if (isHeard) lane.send(message);
       },
     },
     context: {
@@ -136,8 +138,11 @@ function servePeer(
     },
     onUnexpectedError: (method, error) => log(`co-op peer call ${method} failed`, error),
   });
-  return () => {
-    isServing = false;
-    server.close();
+  return {
+    end: () => server.close(),
+    abandon: () => {
+      isHeard = false;
+      server.close();
+    },
   };
 }

@@ -114,11 +114,10 @@ export class Mirror {
 
   /** What was last seen of the conversation, with nothing in it that only goes on at the host. */
   offlineSnapshot(): SessionSnapshot {
-    const nothingRuns = { streamingMessageId: null, pending: null, queued: null, phase: null };
     const session = this.summary();
-    if (!this.snapshot) return { ...EMPTY, ...nothingRuns, session };
+    if (!this.snapshot) return { ...NO_MESSAGES, ...NOTHING_RUNS, session };
     session.title = this.membership.localTitle ?? this.snapshot.session.title;
-    return { ...this.snapshot, ...nothingRuns, session, seq: this.seq };
+    return { ...this.snapshot, ...NOTHING_RUNS, session, seq: this.seq };
   }
 
   /** The host's record for the person's windows, which know their model by its name here. */
@@ -169,7 +168,9 @@ export class Mirror {
   }
 }
 
-const EMPTY = {
+const NOTHING_RUNS = { streamingMessageId: null, pending: null, queued: null, phase: null };
+
+const NO_MESSAGES = {
   messages: [],
   siblings: {},
   todos: [],

@@ -26,7 +26,8 @@ export async function trialComputer(
   const backend = await trialBackend({ env, ...platform });
   const { settings, providers } = backend.services;
   const baseUrl = server.url("openai-compatible");
-  const provider = { id: "local", type: "openai-compatible", name: "Our server", baseUrl };
+  const about = { id: "local", type: "openai-compatible", name: "Our server" };
+  const provider = { ...about, baseUrl, parallelRequests: 4 };
   await settings.set("global", ["providers"], [provider]);
   await providers.syncWithSettings();
   return { ...backend, server };
