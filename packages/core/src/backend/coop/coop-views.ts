@@ -109,8 +109,11 @@ export async function notifyParticipants(
       continue;
     }
     broadcasts.emitToUser(userId, "sessions.removed", { id: sessionId });
-    for (const connection of connections) {
-      if (isOf(userId)(connection)) connection.subscriptions.delete(sessionId);
+    // With the session goes what it started: its sub-agents and tracks.
+    for (const { subscriptions } of [...connections].filter(isOf(userId))) {
+      for (const id of [...subscriptions]) {
+        if (id === sessionId || coop.rootOf(id) === sessionId) subscriptions.delete(id);
+      }
     }
   }
 }
