@@ -1,5 +1,6 @@
-import { createHash } from "node:crypto";
 import type { ImageProviderConfig } from "@velmora/protocol/images";
+import { KeptAdapters } from "../../providers/registry/kept-adapters.ts";
+import { providerAccess } from "../../providers/registry/provider-access.ts";
 import type { Resolvers } from "../../secrets/interpolate.ts";
 import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "../media-adapter.ts";
 import { mediaInstance } from "./media-instance.ts";
@@ -16,14 +17,11 @@ export interface ReachableMedia {
   readonly ownKey?: string | undefined;
 }
 
-/**
- * The adapter of each provider. One is kept until anything about its provider changes, a secret's
- * value included, since it may know things about its server that take time to learn.
- */
+/** The adapter of each media provider. */
 export class MediaAdapterCache {
   readonly #create: CreateMediaAdapter;
   readonly #resolvers: Resolvers;
-  readonly #adapters = new Map<string, { readonly key: string; readonly adapter: ImageAdapter }>();
+  readonly #kept = new KeptAdapters<ImageAdapter>();
 
   constructor(create: CreateMediaAdapter, resolvers: Resolvers) {
     this.#create = create;
@@ -32,15 +30,7 @@ export class MediaAdapterCache {
 
   async get({ config, deps, route = [], ownKey }: ReachableMedia): Promise<ImageAdapter> {
     const instance = await this.instance(config, ownKey);
-    // Hashed, since the instance holds the provider's key.
-    const key = createHash("sha256")
-      .update(JSON.stringify([instance, ...route]))
-      .digest("hex");
-    const cached = this.#adapters.get(config.id);
-    if (cached?.key === key) return cached.adapter;
-    const adapter = this.#create(instance, deps);
-    this.#adapters.set(config.id, { key, adapter });
-    return adapter;
+    return this.#kept.get(config.id, [instance, ...route], () => this.#create(instance, deps));
   }
 
   /** An adapter for one look at a draft, which nobody else gets. */
@@ -49,12 +39,13 @@ export class MediaAdapterCache {
     return { adapter: this.#create(instance, deps), instance };
   }
 
-  instance(config: ImageProviderConfig, key?: string): Promise<ImageInstance> {
-    return mediaInstance(config, key, this.#resolvers);
+  /** @param key used as it is, in place of the configured reference */
+  async instance(config: ImageProviderConfig, key?: string): Promise<ImageInstance> {
+    return mediaInstance(config, await providerAccess(config, key, this.#resolvers));
   }
 
   forget(providerId: string): void {
-    this.#adapters.delete(providerId);
+    this.#kept.forget(providerId);
   }
 }
 

@@ -1,9 +1,10 @@
-import { createHash } from "node:crypto";
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import type { Resolvers } from "../../secrets/interpolate.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "../model-adapter.ts";
 import type { RequestScheduler } from "../scheduler/request-scheduler.ts";
 import { withPromptedTools } from "../tool-calls/prompted-tools.ts";
+import { KeptAdapters } from "./kept-adapters.ts";
+import { providerAccess } from "./provider-access.ts";
 import { providerInstance } from "./provider-instance.ts";
 import type { ReachableProvider } from "./reachable-provider.ts";
 
@@ -16,13 +17,10 @@ interface AdapterCacheDeps {
   readonly resolvers: Resolvers;
 }
 
-/**
- * The adapter of each provider. One is kept until anything about its provider changes, a secret's
- * value included; requests that still run on the one before end on it.
- */
+/** The adapter of each provider, whose requests wait for their turn at its server. */
 export class AdapterCache {
   readonly #deps: AdapterCacheDeps;
-  readonly #adapters = new Map<string, { readonly key: string; readonly adapter: ModelAdapter }>();
+  readonly #kept = new KeptAdapters<ModelAdapter>();
   // What is made from an adapter goes with it.
   readonly #personal = new WeakMap<ModelAdapter, Map<string | null, Promise<ModelAdapter>>>();
   readonly #prompted = new WeakMap<ModelAdapter, ModelAdapter>();
@@ -34,16 +32,10 @@ export class AdapterCache {
   async get(provider: ReachableProvider): Promise<ModelAdapter> {
     const { config, deps, server, limits, route = [] } = provider;
     const instance = await this.instance(config, await provider.ownKey?.());
-    // Hashed, since the instance holds the provider's key.
-    const key = createHash("sha256")
-      .update(JSON.stringify([instance, ...route]))
-      .digest("hex");
-    const cached = this.#adapters.get(config.id);
-    if (cached?.key === key) return cached.adapter;
-    const bare = this.#deps.createAdapter(instance, deps);
-    const adapter = this.#deps.scheduler.wrap(bare, server, limits);
-    this.#adapters.set(config.id, { key, adapter });
-    return adapter;
+    return this.#kept.get(config.id, [instance, ...route], () => {
+      const bare = this.#deps.createAdapter(instance, deps);
+      return this.#deps.scheduler.wrap(bare, server, limits);
+    });
   }
 
   /** The adapter that acts for one person, where people have sign-ins of their own. */
@@ -72,11 +64,12 @@ export class AdapterCache {
     return this.#deps.createAdapter(await this.instance(config, key), deps);
   }
 
-  instance(config: ProviderConfig, key?: string): Promise<ProviderInstance> {
-    return providerInstance(config, key, this.#deps.resolvers);
+  /** @param key used as it is, in place of the configured reference */
+  async instance(config: ProviderConfig, key?: string): Promise<ProviderInstance> {
+    return providerInstance(config, await providerAccess(config, key, this.#deps.resolvers));
   }
 
   forget(providerId: string): void {
-    this.#adapters.delete(providerId);
+    this.#kept.forget(providerId);
   }
 }
