@@ -15,6 +15,7 @@ import { type Clock, systemClock } from "../../clock.ts";
 import { Listeners } from "../../listeners.ts";
 import type { QueueOptions, ServerLimits } from "../../providers/model-adapter.ts";
 import { defaultLimits, serverName } from "../../providers/model-server.ts";
+import { checkDraft } from "../../providers/registry/check-draft.ts";
 import { KnownSettings } from "../../providers/registry/known-settings.ts";
 import type { RequestScheduler } from "../../providers/scheduler/request-scheduler.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
@@ -29,7 +30,7 @@ import {
   MediaAdapterCache,
   type ReachableMedia,
 } from "./media-adapter-cache.ts";
-import { checkMediaDraft, LISTING_TIMEOUT_MS, MediaHealth } from "./media-health.ts";
+import { LISTING_TIMEOUT_MS, MediaHealth } from "./media-health.ts";
 import { MediaModelCache } from "./media-model-cache.ts";
 import { MediaProviderEditor } from "./media-provider-editor.ts";
 import { type PersonalMediaAccess, PersonalMediaServers } from "./personal-media-servers.ts";
@@ -251,8 +252,12 @@ export class ImageProviderRegistry {
   async test(
     draft: ImageProviderDraft,
   ): Promise<{ status: ProviderStatus; models: ImageModelInfo[] }> {
-    const makeAdapter = async () => (await this.draftAdapter(draft)).adapter;
-    const { status, models } = await checkMediaDraft(draft, makeAdapter, this.#clock);
+    const { status, models } = await checkDraft({
+      draft,
+      adapter: async () => (await this.draftAdapter(draft)).adapter,
+      timeoutMs: LISTING_TIMEOUT_MS,
+      clock: this.#clock,
+    });
     const { overrides } = this.#deps.settings.effective.imageModels;
     return { status, models: models.map((model) => withOverrides(model, overrides[model.ref])) };
   }

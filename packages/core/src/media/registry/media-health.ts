@@ -1,9 +1,6 @@
 import type { ProviderStatus } from "@velmora/protocol/models";
 import type { Clock } from "../../clock.ts";
-import { checkError } from "../../providers/registry/check-error.ts";
-import { HEALTH_TIMEOUT_MS, providerStatus } from "../../providers/registry/provider-health.ts";
-import { unwell } from "../../providers/unwell.ts";
-import type { ImageAdapter, ListedMediaModel } from "../media-adapter.ts";
+import { examine, providerStatus } from "../../providers/registry/examine.ts";
 import type { MediaAdapterCache, ReachableMedia } from "./media-adapter-cache.ts";
 import type { MediaModelCache } from "./media-model-cache.ts";
 
@@ -40,42 +37,17 @@ export class MediaHealth {
   async check(provider: ReachableMedia): Promise<void> {
     const { id, baseUrl } = provider.config;
     const { adapters, models, exists, clock } = this.#deps;
-    let timeoutMs = HEALTH_TIMEOUT_MS;
-    let status: ProviderStatus;
-    try {
-      const adapter = await adapters.get(provider);
-      const health = await adapter.health(clock.timeout(timeoutMs));
-      let listed: ListedMediaModel[] = [];
-      if (health.ok) {
-        timeoutMs = LISTING_TIMEOUT_MS;
-        listed = await adapter.listModels(clock.timeout(timeoutMs));
+    const { health, found = [] } = await examine({
+      baseUrl,
+      adapter: () => adapters.get(provider),
+      discover: async (adapter, signal) => {
+        const listed = await adapter.listModels(signal);
         if (exists(id)) models.replace(id, listed);
-      }
-      status = providerStatus(id, health, listed.length, clock.now());
-    } catch (failure) {
-      const error = checkError(failure, baseUrl, timeoutMs);
-      status = providerStatus(id, unwell(error), 0, clock.now());
-    }
-    if (exists(id)) this.#statuses.set(id, status);
+        return listed;
+      },
+      timeoutMs: LISTING_TIMEOUT_MS,
+      clock,
+    });
+    if (exists(id)) this.#statuses.set(id, providerStatus(id, health, found.length, clock.now()));
   }
-}
-
-/** Tries out a provider that somebody is about to save. Nothing of it is kept. */
-export async function checkMediaDraft(
-  { id, baseUrl }: { readonly id: string; readonly baseUrl: string },
-  makeAdapter: () => Promise<ImageAdapter>,
-  clock: Clock,
-): Promise<{ readonly status: ProviderStatus; readonly models: readonly ListedMediaModel[] }> {
-  let health = unwell("");
-  let models: readonly ListedMediaModel[] = [];
-  try {
-    const adapter = await makeAdapter();
-    health = await adapter.health(clock.timeout(HEALTH_TIMEOUT_MS));
-    if (health.ok) {
-      models = await adapter.listModels(clock.timeout(LISTING_TIMEOUT_MS)).catch(() => []);
-    }
-  } catch (failure) {
-    health = unwell(checkError(failure, baseUrl, HEALTH_TIMEOUT_MS));
-  }
-  return { status: providerStatus(id, health, models.length, clock.now()), models };
 }

@@ -8,12 +8,13 @@ import type { ProviderStatus } from "@velmora/protocol/models";
 import type { Clock } from "../../clock.ts";
 import { withoutTrailingSlashes } from "../../providers/http/api-url.ts";
 import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import { checkDraft } from "../../providers/registry/check-draft.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { ListedMediaModel } from "../media-adapter.ts";
 import type { OpenSocket } from "../media-socket.ts";
 import { ImageModelUnavailable, noSuchModel, notListed } from "./image-model-unavailable.ts";
 import type { MediaAdapterCache, ReachableMedia } from "./media-adapter-cache.ts";
-import { checkMediaDraft, type MediaHealth } from "./media-health.ts";
+import { LISTING_TIMEOUT_MS, type MediaHealth } from "./media-health.ts";
 import type { MediaModelCache } from "./media-model-cache.ts";
 import type { PersonalImageRepo, PersonalImageRow } from "./personal-image-repo.ts";
 import type { ResolvedImageModel } from "./resolved-image-model.ts";
@@ -122,11 +123,13 @@ export class PersonalMediaServers {
     draft: PersonalImageProviderDraft,
   ): Promise<{ status: ProviderStatus; models: ImageModelInfo[] }> {
     const row = this.#draft(userId, deviceId, draft);
-    const makeAdapter = async () => {
-      const provider = await this.#reach(row, draft.apiKey);
-      return (await this.#deps.adapters.forDraft(provider)).adapter;
-    };
-    const { status, models } = await checkMediaDraft(draft, makeAdapter, this.#deps.clock);
+    const { adapters, clock } = this.#deps;
+    const { status, models } = await checkDraft({
+      draft,
+      adapter: async () => (await adapters.forDraft(await this.#reach(row, draft.apiKey))).adapter,
+      timeoutMs: LISTING_TIMEOUT_MS,
+      clock,
+    });
     return { status, models: models.map((model) => withOverrides(model)) };
   }
 

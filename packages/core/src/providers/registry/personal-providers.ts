@@ -15,7 +15,7 @@ import { calculated } from "./context-calculation.ts";
 import { fallbackModel } from "./fallback-model.ts";
 import type { ModelCache } from "./model-cache.ts";
 import type { PersonalProviderRepo, PersonalProviderRow } from "./personal-provider-repo.ts";
-import type { ProviderHealth } from "./provider-health.ts";
+import { DISCOVERY_TIMEOUT_MS, type ProviderHealth } from "./provider-health.ts";
 import type { ReachableProvider } from "./reachable-provider.ts";
 
 /** What only a server has: the way to its people's own computers. */
@@ -135,9 +135,13 @@ export class PersonalProviders {
   ): Promise<{ status: ProviderStatus; models: ModelInfo[] }> {
     const row = this.#draft(userId, deviceId, draft);
     const { config, deps, ownKey } = this.#reach(row);
-    const makeAdapter = async () =>
-      this.#deps.adapters.forDraft(config, deps, draft.apiKey || (await ownKey()));
-    const { status, models } = await checkDraft(draft, makeAdapter, this.#deps.clock);
+    const { adapters, clock } = this.#deps;
+    const { status, models } = await checkDraft({
+      draft,
+      adapter: async () => adapters.forDraft(config, deps, draft.apiKey || (await ownKey())),
+      timeoutMs: DISCOVERY_TIMEOUT_MS,
+      clock,
+    });
     return { status, models: models.map((model) => applyOverrides(model, {})) };
   }
 

@@ -3,12 +3,11 @@ import type { ProviderConfig } from "@velmora/protocol/settings";
 import type { Clock } from "../../clock.ts";
 import type { HealthResult, ListedModel, ModelAdapter, ServerLimits } from "../model-adapter.ts";
 import { defaultLimits } from "../model-server.ts";
-import { checkError } from "./check-error.ts";
+import { examine, HEALTH_TIMEOUT_MS, providerStatus } from "./examine.ts";
 import { type LastLook, lookInterval, needsSignIn } from "./look-intervals.ts";
 import type { ModelCache } from "./model-cache.ts";
 import type { ReachableProvider } from "./reachable-provider.ts";
 
-export const HEALTH_TIMEOUT_MS = 6000;
 /** For all that is asked of a server that is up. */
 export const DISCOVERY_TIMEOUT_MS = 15_000;
 const CONFIRM_DOWN_MS = 2000;
@@ -134,23 +133,21 @@ export class ProviderHealth {
 
   async #examine(provider: ReachableProvider): Promise<Examined> {
     const { clock, adapterOf } = this.#deps;
-    let timeoutMs = HEALTH_TIMEOUT_MS;
-    try {
-      const adapter = await adapterOf(provider);
-      const health = await adapter.health(clock.timeout(timeoutMs));
-      if (!health.ok) return { finding: { status: this.#status(provider, health, 0) } };
-      timeoutMs = DISCOVERY_TIMEOUT_MS;
-      const signal = clock.timeout(timeoutMs);
-      const models = await adapter.listModels(signal);
-      const limits = await adapter.serverLimits?.(signal).catch(() => undefined);
-      const stamp = await adapter.modelsStamp?.(signal).catch(() => undefined);
-      const status = this.#status(provider, health, models.length);
-      return { models, finding: { status, ...(limits && { limits }), ...(stamp && { stamp }) } };
-    } catch (failure) {
-      const error = checkError(failure, provider.config.baseUrl, timeoutMs);
-      const health = { ok: false, latencyMs: null, warnings: [], error };
-      return { finding: { status: this.#status(provider, health, 0) } };
-    }
+    const { health, found } = await examine({
+      baseUrl: provider.config.baseUrl,
+      adapter: () => adapterOf(provider),
+      discover: async (adapter, signal) => ({
+        models: await adapter.listModels(signal),
+        limits: await adapter.serverLimits?.(signal).catch(() => undefined),
+        stamp: await adapter.modelsStamp?.(signal).catch(() => undefined),
+      }),
+      timeoutMs: DISCOVERY_TIMEOUT_MS,
+      clock,
+    });
+    if (!found) return { finding: { status: this.#status(provider, health, 0) } };
+    const { models, limits, stamp } = found;
+    const status = this.#status(provider, health, models.length);
+    return { models, finding: { status, ...(limits && { limits }), ...(stamp && { stamp }) } };
   }
 
   #status({ config }: ReachableProvider, health: HealthResult, modelCount: number): ProviderStatus {
@@ -170,15 +167,6 @@ interface Examined {
   readonly finding: Finding;
   /** Absent when they weren't read: then the known ones stay. */
   readonly models?: readonly ListedModel[];
-}
-
-export function providerStatus(
-  providerId: string,
-  health: HealthResult,
-  modelCount: number,
-  checkedAt: number,
-): ProviderStatus {
-  return { ...health, warnings: [...health.warnings], providerId, modelCount, checkedAt };
 }
 
 /** What windows show of a status: a new latency alone is no news. */

@@ -334,9 +334,13 @@ export class ProviderRegistry implements ModelSource {
   /** Tries out a provider before it is saved. */
   async test(draft: ProviderDraft): Promise<{ status: ProviderStatus; models: ModelInfo[] }> {
     const { adapterDeps, settings } = this.#deps;
-    const makeAdapter = () =>
-      this.#adapters.forDraft({ ...draft, apiKey: undefined }, adapterDeps, this.#keyOf(draft));
-    const { status, models } = await checkDraft(draft, makeAdapter, this.#clock);
+    const config = { ...draft, apiKey: undefined };
+    const { status, models } = await checkDraft({
+      draft,
+      adapter: () => this.#adapters.forDraft(config, adapterDeps, this.#keyOf(draft)),
+      timeoutMs: DISCOVERY_TIMEOUT_MS,
+      clock: this.#clock,
+    });
     const { overrides } = settings.effective.models;
     return { status, models: models.map((model) => applyOverrides(model, overrides)) };
   }
