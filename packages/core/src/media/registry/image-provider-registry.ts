@@ -15,14 +15,16 @@ import { type Clock, systemClock } from "../../clock.ts";
 import { Listeners } from "../../listeners.ts";
 import type { QueueOptions, ServerLimits } from "../../providers/model-adapter.ts";
 import { defaultLimits, serverName } from "../../providers/model-server.ts";
+import { byPlace } from "../../providers/registry/by-place.ts";
 import { checkDraft } from "../../providers/registry/check-draft.ts";
 import { KnownSettings } from "../../providers/registry/known-settings.ts";
+import { ModelCache } from "../../providers/registry/model-cache.ts";
 import type { RequestScheduler } from "../../providers/scheduler/request-scheduler.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { SettingsService } from "../../settings/settings-service.ts";
 import type { Database } from "../../store/database.ts";
 import { detectImageServers } from "../detect-image-servers.ts";
-import type { ImageAdapter, ImageAdapterDeps } from "../media-adapter.ts";
+import type { ImageAdapter, ImageAdapterDeps, ListedMediaModel } from "../media-adapter.ts";
 import { ImageModelUnavailable, noSuchModel, notListed } from "./image-model-unavailable.ts";
 import {
   type CreateMediaAdapter,
@@ -31,7 +33,6 @@ import {
   type ReachableMedia,
 } from "./media-adapter-cache.ts";
 import { LISTING_TIMEOUT_MS, MediaHealth } from "./media-health.ts";
-import { MediaModelCache } from "./media-model-cache.ts";
 import { MediaProviderEditor } from "./media-provider-editor.ts";
 import { type PersonalMediaAccess, PersonalMediaServers } from "./personal-media-servers.ts";
 import type { ResolvedImageModel } from "./resolved-image-model.ts";
@@ -78,7 +79,7 @@ export class ImageProviderRegistry {
   readonly #deps: ImageRegistryDeps;
   readonly #clock: Clock;
   readonly #adapters: MediaAdapterCache;
-  readonly #cache: MediaModelCache;
+  readonly #cache: ModelCache<ListedMediaModel>;
   readonly #health: MediaHealth;
   readonly #editor: MediaProviderEditor;
   readonly #personal: PersonalMediaServers | undefined;
@@ -97,7 +98,7 @@ export class ImageProviderRegistry {
       secret: (id) => secrets.forSettings(id),
       env: (name) => env[name],
     });
-    this.#cache = new MediaModelCache(database, clock.now);
+    this.#cache = new ModelCache(database, "image_model_cache", clock.now);
     const isConfigured = (id: string) => this.#configured(id) !== undefined;
     this.#health = new MediaHealth({
       adapters: this.#adapters,
@@ -365,12 +366,7 @@ export class ImageProviderRegistry {
     return this.#cache
       .of(ids)
       .map((model) => withOverrides(model, overrides[model.ref]))
-      .sort(
-        (a, b) =>
-          Number(b.favorite) - Number(a.favorite) ||
-          a.order - b.order ||
-          names.compare(a.displayName, b.displayName),
-      );
+      .sort(byPlace);
   }
 
   /** The key that a draft brings along. */
@@ -390,5 +386,3 @@ export class ImageProviderRegistry {
     this.#modelListeners.tell(this.#sharedModels());
   }
 }
-
-const names = new Intl.Collator();

@@ -1,15 +1,16 @@
 import type { ProviderStatus } from "@velmora/protocol/models";
 import type { Clock } from "../../clock.ts";
 import { examine, providerStatus } from "../../providers/registry/examine.ts";
+import type { ModelCache } from "../../providers/registry/model-cache.ts";
+import type { ListedMediaModel } from "../media-adapter.ts";
 import type { MediaAdapterCache, ReachableMedia } from "./media-adapter-cache.ts";
-import type { MediaModelCache } from "./media-model-cache.ts";
 
 /** For listing models and reading workflows. */
 export const LISTING_TIMEOUT_MS = 20_000;
 
 interface MediaHealthDeps {
   readonly adapters: Pick<MediaAdapterCache, "get">;
-  readonly models: MediaModelCache;
+  readonly models: ModelCache<ListedMediaModel>;
   /** False for a provider that was removed while it was being checked. */
   readonly exists: (providerId: string) => boolean;
   readonly clock: Clock;

@@ -8,14 +8,15 @@ import type { ProviderStatus } from "@velmora/protocol/models";
 import type { Clock } from "../../clock.ts";
 import { withoutTrailingSlashes } from "../../providers/http/api-url.ts";
 import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import { byName } from "../../providers/registry/by-place.ts";
 import { checkDraft } from "../../providers/registry/check-draft.ts";
+import type { ModelCache } from "../../providers/registry/model-cache.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { ListedMediaModel } from "../media-adapter.ts";
 import type { OpenSocket } from "../media-socket.ts";
 import { ImageModelUnavailable, noSuchModel, notListed } from "./image-model-unavailable.ts";
 import type { MediaAdapterCache, ReachableMedia } from "./media-adapter-cache.ts";
 import { LISTING_TIMEOUT_MS, type MediaHealth } from "./media-health.ts";
-import type { MediaModelCache } from "./media-model-cache.ts";
 import type { PersonalImageRepo, PersonalImageRow } from "./personal-image-repo.ts";
 import type { ResolvedImageModel } from "./resolved-image-model.ts";
 import { withOverrides } from "./with-overrides.ts";
@@ -37,7 +38,7 @@ interface PersonalMediaServersDeps {
   readonly secrets: Pick<SecretStore, "forUser" | "has" | "set" | "delete">;
   readonly adapters: MediaAdapterCache;
   readonly health: MediaHealth;
-  readonly cache: MediaModelCache;
+  readonly cache: ModelCache<ListedMediaModel>;
   /** Whether another kind of provider has the id. */
   readonly isTaken: (providerId: string) => boolean;
   /** Something about the person's servers changed, or whether they can be reached. */
@@ -87,7 +88,7 @@ export class PersonalMediaServers {
       this.#deps.cache
         .of([row.id])
         .map((model) => infoOf(model, row, this.#isOnline(row)))
-        .sort((a, b) => names.compare(a.displayName, b.displayName)),
+        .sort(byName),
     );
   }
 
@@ -261,8 +262,6 @@ export class PersonalMediaServers {
     };
   }
 }
-
-const names = new Intl.Collator();
 
 const gone = () => new Error("That image server is gone.");
 

@@ -1,35 +1,44 @@
 import type { Database } from "../../store/database.ts";
-import type { ListedModel } from "../model-adapter.ts";
+
+interface Model {
+  readonly providerId: string;
+  readonly modelId: string;
+}
+
+/** Of models for text, and of those that make pictures, clips and sounds. */
+type Table = "model_cache" | "image_model_cache";
 
 /**
  * The models that each provider last listed, exactly as it listed them. They outlast a server that
- * is away and the backend itself, so no list of models has to wait for a server.
+ * is away and the backend itself: neither lists of models nor jobs wait for a server's answer.
  */
-export class ModelCache {
+export class ModelCache<Listed extends Model> {
   readonly #database: Database;
+  readonly #table: Table;
   readonly #now: () => number;
 
-  constructor(database: Database, now: () => number) {
+  constructor(database: Database, table: Table, now: () => number) {
     this.#database = database;
+    this.#table = table;
     this.#now = now;
   }
 
-  of(providerIds: readonly string[]): ListedModel[] {
-    const sql =
-      "SELECT info FROM model_cache WHERE provider_id IN (SELECT value FROM json_each(?))";
-    return this.#database.all<StoredModel>(sql, JSON.stringify(providerIds)).map(toModel);
+  of(providerIds: readonly string[]): Listed[] {
+    const sql = `SELECT info FROM ${this.#table}
+      WHERE provider_id IN (SELECT value FROM json_each(?))`;
+    const stored = this.#database.all<StoredModel>(sql, JSON.stringify(providerIds));
+    return stored.map(({ info }) => JSON.parse(info));
   }
 
-  find(providerId: string, modelId: string): ListedModel | undefined {
-    const sql = "SELECT info FROM model_cache WHERE provider_id = ? AND model_id = ?";
+  find(providerId: string, modelId: string): Listed | undefined {
+    const sql = `SELECT info FROM ${this.#table} WHERE provider_id = ? AND model_id = ?`;
     const stored = this.#database.get<StoredModel>(sql, providerId, modelId);
-    return stored && toModel(stored);
+    return stored && JSON.parse(stored.info);
   }
 
   /** Takes a provider's new list, and tells whether it differs from the one before. */
-  replace(providerId: string, models: readonly ListedModel[]): boolean {
-    // Some servers list a model twice.
-    const listed = [...new Map(models.map((model) => [model.modelId, model])).values()];
+  replace(providerId: string, models: readonly Listed[]): boolean {
+    const listed = withoutRepeats(models);
     if (fingerprint(listed) === fingerprint(this.of([providerId]))) return false;
     this.#database.transaction(() => {
       this.forget(providerId);
@@ -38,9 +47,9 @@ export class ModelCache {
     return true;
   }
 
-  put(model: ListedModel): void {
+  put(model: Listed): void {
     this.#database.run(
-      `INSERT OR REPLACE INTO model_cache (provider_id, model_id, info, discovered_at)
+      `INSERT OR REPLACE INTO ${this.#table} (provider_id, model_id, info, discovered_at)
         VALUES (?, ?, ?, ?)`,
       model.providerId,
       model.modelId,
@@ -50,7 +59,7 @@ export class ModelCache {
   }
 
   forget(providerId: string): void {
-    this.#database.run("DELETE FROM model_cache WHERE provider_id = ?", providerId);
+    this.#database.run(`DELETE FROM ${this.#table} WHERE provider_id = ?`, providerId);
   }
 }
 
@@ -58,9 +67,16 @@ interface StoredModel {
   readonly info: string;
 }
 
-const toModel = ({ info }: StoredModel): ListedModel => JSON.parse(info);
+/** Some servers list a model twice: the first one counts. */
+function withoutRepeats<Listed extends Model>(models: readonly Listed[]): Listed[] {
+  const byId = new Map<string, Listed>();
+  for (const model of models) {
+    if (!byId.has(model.modelId)) byId.set(model.modelId, model);
+  }
+  return [...byId.values()];
+}
 
 /** The same for two lists that differ only in their order. */
-function fingerprint(models: readonly ListedModel[]): string {
+function fingerprint(models: readonly Model[]): string {
   return JSON.stringify(models.map((model) => JSON.stringify(model)).sort());
 }

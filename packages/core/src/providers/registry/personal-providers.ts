@@ -10,6 +10,7 @@ import { serverName } from "../model-server.ts";
 import { ModelUnavailableError } from "../model-unavailable.ts";
 import type { AdapterCache } from "./adapter-cache.ts";
 import { applyOverrides } from "./apply-overrides.ts";
+import { byName } from "./by-place.ts";
 import { checkDraft } from "./check-draft.ts";
 import { calculated } from "./context-calculation.ts";
 import { fallbackModel } from "./fallback-model.ts";
@@ -38,7 +39,7 @@ interface PersonalProvidersDeps {
   readonly secrets: Pick<SecretStore, "forUser" | "has" | "set" | "delete">;
   readonly adapters: AdapterCache;
   readonly health: ProviderHealth;
-  readonly cache: ModelCache;
+  readonly cache: ModelCache<ListedModel>;
   readonly isConfigured: (providerId: string) => boolean;
   /** Something about the person's providers changed, or whether they can be reached. */
   readonly changed: (userId: string) => void;
@@ -87,7 +88,7 @@ export class PersonalProviders {
       this.#deps.cache
         .of([row.id])
         .map((model) => ({ ...infoOf(model, row, choices), available: this.#isOnline(row) }))
-        .sort((a, b) => names.compare(a.displayName, b.displayName)),
+        .sort(byName),
     );
   }
 
@@ -269,8 +270,6 @@ export class PersonalProviders {
     };
   }
 }
-
-const names = new Intl.Collator();
 
 function configOf({ id, type, name, baseUrl, enabled, options }: PersonalProviderRow) {
   return { id, type, name, baseUrl, enabled, headers: {}, ...options } satisfies ProviderConfig;

@@ -19,7 +19,7 @@ export interface LookChanges {
 }
 
 interface ProviderHealthDeps {
-  readonly models: ModelCache;
+  readonly models: ModelCache<ListedModel>;
   readonly adapterOf: (provider: ReachableProvider) => Promise<ModelAdapter>;
   /** False for a provider that was removed while it was being checked. */
   readonly exists: (providerId: string) => boolean;

@@ -19,7 +19,7 @@ import { Listeners } from "../../listeners.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { SettingsService } from "../../settings/settings-service.ts";
 import type { Database } from "../../store/database.ts";
-import type { AdapterDeps, QueueOptions, ServerLimits } from "../model-adapter.ts";
+import type { AdapterDeps, ListedModel, QueueOptions, ServerLimits } from "../model-adapter.ts";
 import { defaultLimits, serverName } from "../model-server.ts";
 import { ModelHiddenError, ModelUnavailableError } from "../model-unavailable.ts";
 import { RequestScheduler } from "../scheduler/request-scheduler.ts";
@@ -64,7 +64,7 @@ export class ProviderRegistry implements ModelSource {
   readonly #deps: ProviderRegistryDeps;
   readonly #clock: Clock;
   readonly #adapters: AdapterCache;
-  readonly #cache: ModelCache;
+  readonly #cache: ModelCache<ListedModel>;
   readonly #health: ProviderHealth;
   readonly #shared: SharedModels;
   readonly #personal: PersonalProviders | undefined;
@@ -87,7 +87,7 @@ export class ProviderRegistry implements ModelSource {
       scheduler: this.scheduler,
       resolvers: { secret: (id) => secrets.forSettings(id), env: (name) => env[name] },
     });
-    this.#cache = new ModelCache(database, clock.now);
+    this.#cache = new ModelCache(database, "model_cache", clock.now);
     const isPersonal = (id: string) => personal?.repo.get(id) !== undefined;
     const isConfigured = (id: string) => this.#configured(id) !== undefined;
     this.#health = new ProviderHealth({

@@ -3,13 +3,14 @@ import { presetOf } from "@velmora/protocol/provider-presets";
 import type { ProviderConfig, SettingsSchema } from "@velmora/protocol/settings";
 import type { ListedModel } from "../model-adapter.ts";
 import { applyOverrides } from "./apply-overrides.ts";
+import { byPlace } from "./by-place.ts";
 import { calculated } from "./context-calculation.ts";
 import { fallbackModel } from "./fallback-model.ts";
 import type { ModelCache } from "./model-cache.ts";
 
 interface SharedModelsDeps {
   readonly settings: () => Pick<SettingsSchema, "providers" | "models">;
-  readonly cache: ModelCache;
+  readonly cache: ModelCache<ListedModel>;
   readonly isUnreachable: (config: ProviderConfig) => boolean;
 }
 
@@ -81,14 +82,4 @@ export class SharedModels {
 
 function chosenRefs({ defaults, aliases }: SettingsSchema["models"]): ReadonlySet<string> {
   return new Set([...Object.values(defaults), ...Object.values(aliases)]);
-}
-
-const names = new Intl.Collator();
-
-function byPlace(a: ModelInfo, b: ModelInfo): number {
-  return (
-    Number(b.favorite) - Number(a.favorite) ||
-    a.order - b.order ||
-    names.compare(a.displayName, b.displayName)
-  );
 }
