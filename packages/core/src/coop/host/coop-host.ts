@@ -68,10 +68,13 @@ export class CoopHost implements RelayView {
   /** Opens the rooms again that were open when the backend ended. */
   async resume(sessionIds: readonly string[]): Promise<void> {
     for (const id of sessionIds) {
-      if (this.#stopped) return;
-      await this.open(id).catch((error) =>
-        this.#deps.log(`couldn't open the co-op room of ${id}`, error),
-      );
+      const reopen = async () => {
+        // Co-op may have ended while the rooms before this one were opened.
+        if (!this.#stopped && this.#deps.coop.rooms.get(id)) await this.#opened(id);
+      };
+      await this.#steps
+        .run(id, reopen)
+        .catch((error) => this.#deps.log(`couldn't open the co-op room of ${id}`, error));
     }
   }
 
@@ -113,13 +116,14 @@ export class CoopHost implements RelayView {
   close(sessionId: string): Promise<void> {
     return this.#steps.run(sessionId, async () => {
       const { coop, transport } = this.#deps;
+      const room = this.#rooms.get(sessionId);
       // Co-op has to end even when its keys can't be read.
       const place = await this.#stored(sessionId).catch(() => null);
-      const room = this.#rooms.get(sessionId);
       room?.sayFarewell(coop.settings(sessionId).guestsKeepCopy);
       this.#rooms.delete(sessionId);
       if (room) this.#tellAwake();
-      const keys = room?.keys ?? (place && (await this.#keysOf(sessionId, place)));
+      const stored = async () => place && this.#keysOf(sessionId, place);
+      const keys = room ? room.keys : await stored().catch(() => null);
       keys?.forgetAll();
       // In the background: the relay may be out of reach.
       const leave = async () => {
