@@ -1,5 +1,6 @@
 import { systemClock } from "../../clock.ts";
 import { LentBlobs } from "../../coop/sharing/lent-blobs.ts";
+import { RELAY_IS_OFF } from "../../coop/sharing/redeem-share-code.ts";
 import { ShareHost } from "../../coop/sharing/share-host.ts";
 import { joinShare } from "../../coop/sharing/share-relay.ts";
 import { SharedLinks } from "../../coop/sharing/shared-links.ts";
@@ -26,7 +27,11 @@ function build(services: Services): ProviderSharingServices {
     shareHost: new ShareHost(shareHostDependencies(services)),
     sharedLinks: new SharedLinks({
       secrets,
-      join: joinShare,
+      join: async (options) => {
+        // The share names its relay, but whoever turned that off wants no connection to any.
+        if (coopRelayUrl(platform) === null) throw new Error(RELAY_IS_OFF);
+        return joinShare(options);
+      },
       ...sharingName(platform),
       clock: systemClock,
       warn: (message, error) => platform.logger.error(message, error),

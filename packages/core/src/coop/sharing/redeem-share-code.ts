@@ -18,6 +18,9 @@ export interface RedeemOptions {
   readonly timeoutMs?: number;
 }
 
+export const RELAY_IS_OFF =
+  "Shared providers need the co-op relay, which is turned off here (VELMORA_COOP_RELAY).";
+
 const NO_LONGER_VALID =
   "This code is no longer valid: it was used already, its five minutes are over, or the share was withdrawn.";
 
@@ -28,11 +31,7 @@ export async function redeemShareCode(
 ): Promise<ReceivedShare> {
   const code = parseShareCode(text);
   if (!code) throw new Error(`That is not a share code. It starts with "${SHARE_CODE_PREFIX}".`);
-  if (relayUrl === null) {
-    throw new Error(
-      "Shared providers need the co-op relay, which is turned off here (VELMORA_COOP_RELAY).",
-    );
-  }
+  if (relayUrl === null) throw new Error(RELAY_IS_OFF);
   const { roomId } = code;
   const staticKey = generateStaticKey();
   const psk = pskFromSecret(code.secret);
