@@ -5,9 +5,9 @@ import {
   ImageProviderRegistry,
   type TextProviders,
 } from "../../media/registry/image-provider-registry.ts";
-import { PersonalImageRepo } from "../../media/registry/personal-image-repo.ts";
 import type { PersonalMediaAccess } from "../../media/registry/personal-media-servers.ts";
 import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
+import { PersonalServerRepo } from "../../providers/registry/personal-server-repo.ts";
 import { deviceFetch } from "../../workspaces/devices/device-fetch.ts";
 import { deviceSocket } from "../../workspaces/devices/device-web-socket.ts";
 import type { Area } from "../area.ts";
@@ -66,7 +66,7 @@ function textProviders({ providers, personalProviders, settings }: Services): Te
 /** On a server, people may use the media servers of their own computers. */
 function personalAccess({ database, deviceLinks }: Services): PersonalMediaAccess {
   return {
-    repo: new PersonalImageRepo(database),
+    repo: new PersonalServerRepo(database, "personal_image_providers"),
     lends: (...provider) => deviceLinks.lendsAddress(...provider),
     fetch: (...provider) => deviceFetch(deviceLinks, ...provider),
     socket: (...provider) => deviceSocket(deviceLinks, ...provider),

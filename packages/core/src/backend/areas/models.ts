@@ -1,8 +1,11 @@
 import { RequestInspector } from "../../developer/request-inspector.ts";
 import { createAdapter } from "../../providers/create-adapter.ts";
 import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
-import { PersonalProviderRepo } from "../../providers/registry/personal-provider-repo.ts";
-import type { PersonalAccess } from "../../providers/registry/personal-providers.ts";
+import type {
+  PersonalAccess,
+  PersonalProviderRepo,
+} from "../../providers/registry/personal-providers.ts";
+import { PersonalServerRepo } from "../../providers/registry/personal-server-repo.ts";
 import { ProviderRegistry } from "../../providers/registry/provider-registry.ts";
 import { deviceFetch } from "../../workspaces/devices/device-fetch.ts";
 import type { Area } from "../area.ts";
@@ -33,7 +36,10 @@ function build(services: Services): ModelServices {
   inspector.onRequest((request) => broadcasts.emitWhere(isAdmin, "developer.request", request));
 
   const idleMs = Number(env.VELMORA_MODEL_IDLE_TIMEOUT_MS) || 0;
-  const personalProviders = new PersonalProviderRepo(database);
+  const personalProviders: PersonalProviderRepo = new PersonalServerRepo(
+    database,
+    "personal_providers",
+  );
   const providers = new ProviderRegistry({
     database,
     settings,

@@ -323,7 +323,7 @@ export class ImageProviderRegistry {
   }
 
   personalProviders(userId: string): PersonalImageProvider[] {
-    return this.#personal?.list(userId) ?? [];
+    return this.#personal?.servers.list(userId) ?? [];
   }
 
   async testPersonal(userId: string, deviceId: string, draft: PersonalImageProviderDraft) {
@@ -335,15 +335,15 @@ export class ImageProviderRegistry {
   }
 
   async removePersonal(userId: string, id: string): Promise<void> {
-    this.#requirePersonal().remove(userId, id);
+    this.#requirePersonal().servers.remove(userId, id);
   }
 
   async refreshPersonal(userId: string, id?: string): Promise<PersonalImageProvider[]> {
-    return this.#personal?.refresh(userId, id) ?? [];
+    return this.#personal?.servers.refresh(userId, id) ?? [];
   }
 
   async devicesChanged(userId: string): Promise<void> {
-    await this.#personal?.devicesChanged(userId);
+    await this.#personal?.servers.devicesChanged(userId);
   }
 
   // ---- Details ----

@@ -3,9 +3,9 @@ import type { MediaServer } from "@velmora/testkit/media-server/media-server";
 import { OpenAiImages } from "@velmora/testkit/media-server/openai-images";
 import { beforeEach, expect, test } from "vitest";
 import { DeviceRepo } from "../../accounts/device-repo.ts";
+import { PersonalServerRepo } from "../../providers/registry/personal-server-repo.ts";
 import { allOf, madeRequest } from "../made-media.ts";
 import { trialMediaServer } from "../trial-media-server.ts";
-import { PersonalImageRepo } from "./personal-image-repo.ts";
 import { trialMediaRegistry } from "./trial-media-registry.ts";
 
 const ID = "u-abcdefghij";
@@ -25,7 +25,7 @@ beforeEach(async () => {
   const imageModels = { overrides: { [REF]: { hidden: true, displayName: "Theirs" } } };
   trial = await trialMediaRegistry({ imageProviders: [shared], imageModels }, (database) => ({
     personal: {
-      repo: new PersonalImageRepo(database),
+      repo: new PersonalServerRepo(database, "personal_image_providers"),
       lends: (...route) => lent.has(route.join("/")),
       fetch: (...route) => {
         return (...request) => {

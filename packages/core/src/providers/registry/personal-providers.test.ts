@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from "vitest";
 import { DeviceRepo } from "../../accounts/device-repo.ts";
 import { chatRequest, eventsOf } from "../trial-provider.ts";
 import { trialServer } from "../trial-server.ts";
-import { PersonalProviderRepo } from "./personal-provider-repo.ts";
+import { PersonalServerRepo } from "./personal-server-repo.ts";
 import { type TrialRegistry, trialRegistry } from "./trial-registry.ts";
 
 const ID = "u-abcdefghij";
@@ -35,7 +35,7 @@ beforeEach(async () => {
   const models = { overrides: { [REF]: { hidden: true, displayName: "Theirs" } } };
   trial = await trialRegistry({ providers: [shared], models }, (database) => ({
     personal: {
-      repo: new PersonalProviderRepo(database),
+      repo: new PersonalServerRepo(database, "personal_providers"),
       imageServer: (id) => id === "u-image00000",
       lends: (...route) => lent.has(route.join("/")),
       fetch: (...route) => {

@@ -1,10 +1,9 @@
-import type { ModelInfo, ProviderStatus, ToolSupport } from "@velmora/protocol/models";
-import { isDeviceOnlyPlatform, type PersonalProvider } from "@velmora/protocol/personal-providers";
+import type { ModelInfo, PersonalProviderType, ToolSupport } from "@velmora/protocol/models";
+import { isDeviceOnlyPlatform } from "@velmora/protocol/personal-providers";
 import type { PersonalProviderDraft } from "@velmora/protocol/rpc/contract/providers";
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import type { Clock } from "../../clock.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
-import { withoutTrailingSlashes } from "../http/api-url.ts";
 import type { AdapterDeps, ListedModel } from "../model-adapter.ts";
 import { serverName } from "../model-server.ts";
 import { ModelUnavailableError } from "../model-unavailable.ts";
@@ -15,9 +14,14 @@ import { checkDraft } from "./check-draft.ts";
 import { calculated } from "./context-calculation.ts";
 import { fallbackModel } from "./fallback-model.ts";
 import type { ModelCache } from "./model-cache.ts";
-import type { PersonalProviderRepo, PersonalProviderRow } from "./personal-provider-repo.ts";
+import type { PersonalServerRepo, PersonalServerRow } from "./personal-server-repo.ts";
+import { configOf, deviceLabel, PersonalServers } from "./personal-servers.ts";
 import { DISCOVERY_TIMEOUT_MS, type ProviderHealth } from "./provider-health.ts";
 import type { ReachableProvider } from "./reachable-provider.ts";
+
+type Options = Pick<ProviderConfig, "parallelRequests" | "modelsAtOnce" | "vramGiB">;
+type Row = PersonalServerRow<PersonalProviderType, Options>;
+export type PersonalProviderRepo = PersonalServerRepo<PersonalProviderType, Options>;
 
 /** What only a server has: the way to its people's own computers. */
 export interface PersonalAccess {
@@ -46,55 +50,46 @@ interface PersonalProvidersDeps {
   readonly clock: Clock;
 }
 
-/**
- * The model servers that people run on their own computers. Each is its owner's alone: nobody else
- * lists or uses its models, admins included.
- */
+/** The model servers that people run on their own computers, and how their models are used. */
 export class PersonalProviders {
+  readonly servers: PersonalServers<PersonalProviderType, Options>;
   readonly #deps: PersonalProvidersDeps;
-  /** Those whose computer lent them when it was last looked at. */
-  readonly #reachable = new Set<string>();
 
   constructor(deps: PersonalProvidersDeps) {
+    const { access, health, isConfigured } = deps;
     this.#deps = deps;
-  }
-
-  list(userId: string): PersonalProvider[] {
-    return this.#deps.access.repo.list(userId).map((row) => {
-      const { id, type, name, baseUrl, enabled, deviceId, createdAt } = row;
-      const status = this.#deps.health.status(configOf(row));
-      return {
-        id,
-        type,
-        name,
-        baseUrl,
-        enabled,
-        deviceId,
-        deviceName: row.deviceName ?? "A removed computer",
-        online: this.#isOnline(row),
-        hasKey: this.#deps.secrets.has(keyIdOf(row)),
-        ...row.options,
-        ...(status && { status }),
-        createdAt,
-      };
+    this.servers = new PersonalServers({
+      ...deps,
+      repo: access.repo,
+      lends: access.lends,
+      status: (row) => health.status(configOf(row)),
+      check: (row) => health.check(this.#reach(row)),
+      isTaken: (id) => isConfigured(id) || access.imageServer(id),
+      refusals: {
+        gone: "That provider is gone.",
+        noDevice: "Add models on your computer from the desktop app there.",
+      },
     });
   }
 
   models(userId: string): ModelInfo[] {
-    const rows = this.#deps.access.repo.list(userId).filter(({ enabled }) => enabled);
+    const rows = this.servers.enabled(userId);
     if (rows.length === 0) return [];
     const choices = this.#deps.access.toolCalling(userId);
     return rows.flatMap((row) =>
       this.#deps.cache
         .of([row.id])
-        .map((model) => ({ ...infoOf(model, row, choices), available: this.#isOnline(row) }))
+        .map((model) => ({
+          ...infoOf(model, row, choices),
+          available: this.servers.isOnline(row),
+        }))
         .sort(byName),
     );
   }
 
   /** The person's provider of that id, whoever else has one. */
   find(id: string, userId: string | null): ReachableProvider | undefined {
-    const row = this.#own(id, userId);
+    const row = this.servers.own(id, userId);
     return row && this.#reach(row);
   }
 
@@ -104,17 +99,10 @@ export class PersonalProviders {
     { providerId, modelId }: { readonly providerId: string; readonly modelId: string },
     userId: string | null,
   ): { readonly provider: ReachableProvider; readonly info: ModelInfo } {
-    const row = this.#own(providerId, userId);
+    const row = this.servers.own(providerId, userId);
     if (!row) throw new ModelUnavailableError(`${ref} isn't available.`, "settings/models");
-    if (!row.enabled) {
-      throw new ModelUnavailableError(`${row.name} is turned off.`, "settings/personal-models");
-    }
-    if (!this.#isOnline(row)) {
-      throw new ModelUnavailableError(
-        `${row.name} runs on ${deviceLabel(row)}, which isn't connected.`,
-        "settings/personal-models",
-      );
-    }
+    const obstacle = this.servers.obstacle(row);
+    if (obstacle) throw new ModelUnavailableError(obstacle, "settings/personal-models");
     const model =
       this.#deps.cache.find(providerId, modelId) ?? fallbackModel(configOf(row), modelId);
     const choices = this.#deps.access.toolCalling(row.userId);
@@ -129,14 +117,9 @@ export class PersonalProviders {
     this.#deps.changed(userId);
   }
 
-  async test(
-    userId: string,
-    deviceId: string,
-    draft: PersonalProviderDraft,
-  ): Promise<{ status: ProviderStatus; models: ModelInfo[] }> {
-    const row = this.#draft(userId, deviceId, draft);
-    const { config, deps, ownKey } = this.#reach(row);
+  async test(userId: string, deviceId: string, draft: PersonalProviderDraft) {
     const { adapters, clock } = this.#deps;
+    const { config, deps, ownKey } = this.#reach(this.#rowOf(userId, deviceId, draft));
     const { status, models } = await checkDraft({
       draft,
       adapter: async () => adapters.forDraft(config, deps, draft.apiKey || (await ownKey())),
@@ -147,83 +130,21 @@ export class PersonalProviders {
   }
 
   /** @param deviceId where a new provider runs; one that is known stays on its computer */
-  async save(
-    userId: string,
-    deviceId: string | null,
-    draft: PersonalProviderDraft,
-  ): Promise<PersonalProvider> {
-    const row = this.#draft(userId, deviceId, draft);
-    if (draft.apiKey) {
-      await this.#deps.secrets.set({
-        id: keyIdOf(row),
-        label: `${draft.name} API key`,
-        kind: "api_key",
-        value: draft.apiKey,
-      });
-    }
-    this.#deps.access.repo.put(row);
-    this.#deps.adapters.forget(row.id);
-    const providers = await this.refresh(userId, row.id);
-    const saved = providers.find(({ id }) => id === row.id);
-    if (!saved) throw new Error("That provider is gone.");
-    return saved;
+  async save(userId: string, deviceId: string | null, draft: PersonalProviderDraft) {
+    return this.servers.save(this.#rowOf(userId, deviceId, draft), draft.apiKey);
   }
 
-  remove(userId: string, id: string): void {
-    const row = this.#own(id, userId);
-    if (!row) throw new Error("That provider is gone.");
-    this.#deps.access.repo.remove(id);
-    this.#deps.adapters.forget(id);
-    this.#deps.health.forget(id);
-    this.#deps.cache.forget(id);
-    this.#deps.secrets.delete(keyIdOf(row));
-    this.#reachable.delete(id);
-    this.#deps.changed(userId);
+  #rowOf(userId: string, deviceId: string | null, draft: PersonalProviderDraft): Row {
+    const { parallelRequests, modelsAtOnce, vramGiB } = draft;
+    return this.servers.rowOf(userId, deviceId, draft, {
+      ...(parallelRequests && { parallelRequests }),
+      ...(modelsAtOnce && { modelsAtOnce }),
+      ...(vramGiB && { vramGiB }),
+    });
   }
 
-  /** Checks the person's providers, or one of them. Those whose computer is away stay as they were. */
-  async refresh(userId: string, id?: string): Promise<PersonalProvider[]> {
-    const rows = this.#usable(userId).filter((row) => id === undefined || row.id === id);
-    for (const row of rows) this.#reachable.add(row.id);
-    await this.#check(rows);
-    this.#deps.changed(userId);
-    return this.list(userId);
-  }
-
-  /** A computer of the person came, went or lends something else. */
-  async devicesChanged(userId: string): Promise<void> {
-    const all = this.#deps.access.repo.list(userId);
-    if (all.length === 0) return;
-    const usable = this.#usable(userId);
-    // Its models may have changed while it was away. Marked before anything is awaited, so that
-    // only one of two changes in a row checks it.
-    const back = usable.filter((row) => !this.#reachable.has(row.id));
-    for (const row of all) this.#reachable.delete(row.id);
-    for (const row of usable) this.#reachable.add(row.id);
-    await this.#check(back);
-    this.#deps.changed(userId);
-  }
-
-  #own(id: string, userId: string | null): PersonalProviderRow | undefined {
-    const row = this.#deps.access.repo.get(id);
-    return userId !== null && row?.userId === userId ? row : undefined;
-  }
-
-  #usable(userId: string): PersonalProviderRow[] {
-    const rows = this.#deps.access.repo.list(userId);
-    return rows.filter((row) => row.enabled && this.#isOnline(row));
-  }
-
-  #isOnline({ userId, deviceId, id }: PersonalProviderRow): boolean {
-    return this.#deps.access.lends(userId, deviceId, id);
-  }
-
-  async #check(rows: readonly PersonalProviderRow[]): Promise<void> {
-    await Promise.all(rows.map((row) => this.#deps.health.check(this.#reach(row))));
-  }
-
-  #reach(row: PersonalProviderRow) {
-    const { access, adapterDeps, health, secrets } = this.#deps;
+  #reach(row: Row) {
+    const { access, adapterDeps, health } = this.#deps;
     const { id, userId, deviceId, baseUrl } = row;
     const config = configOf(row);
     return {
@@ -232,59 +153,16 @@ export class PersonalProviders {
       // The same local address is another server on each computer.
       server: `device:${deviceId}|${serverName(baseUrl)}`,
       limits: () => health.limitsOf(config),
-      ownKey: () => secrets.forUser(userId, keyIdOf(row)),
+      ownKey: () => this.servers.key(row),
       route: [userId, deviceId],
     } satisfies ReachableProvider;
   }
-
-  #draft(
-    userId: string,
-    deviceId: string | null,
-    draft: PersonalProviderDraft,
-  ): PersonalProviderRow {
-    const { id, type, name, parallelRequests, modelsAtOnce, vramGiB } = draft;
-    const { access, isConfigured, clock } = this.#deps;
-    const existing = access.repo.get(id);
-    const isTaken = existing && existing.userId !== userId;
-    if (isTaken || isConfigured(id) || access.imageServer(id)) {
-      throw new Error("That provider id is taken: add it again.");
-    }
-    const device = existing?.deviceId ?? deviceId;
-    if (!device) throw new Error("Add models on your computer from the desktop app there.");
-    return {
-      id,
-      userId,
-      deviceId: device,
-      type,
-      name,
-      baseUrl: withoutTrailingSlashes(draft.baseUrl),
-      options: {
-        ...(parallelRequests && { parallelRequests }),
-        ...(modelsAtOnce && { modelsAtOnce }),
-        ...(vramGiB && { vramGiB }),
-      },
-      enabled: draft.enabled ?? existing?.enabled ?? true,
-      createdAt: existing?.createdAt ?? clock.now(),
-      deviceName: existing?.deviceName ?? null,
-      devicePlatform: existing?.devicePlatform ?? null,
-    };
-  }
 }
-
-function configOf({ id, type, name, baseUrl, enabled, options }: PersonalProviderRow) {
-  return { id, type, name, baseUrl, enabled, headers: {}, ...options } satisfies ProviderConfig;
-}
-
-function keyIdOf({ userId, id }: PersonalProviderRow): string {
-  return `provider-user-${userId}-${id}`;
-}
-
-const deviceLabel = ({ deviceName }: PersonalProviderRow) => deviceName ?? "a removed computer";
 
 /** An admin's overrides don't count here: the person's own choice of tool calling is all there is. */
 function infoOf(
   model: ListedModel,
-  row: PersonalProviderRow,
+  row: Row,
   choices: ReadonlyMap<string, ToolSupport>,
 ): ModelInfo {
   const toolCalling = choices.get(model.ref);

@@ -363,7 +363,7 @@ export class ProviderRegistry implements ModelSource {
   // ---- People's own providers ----
 
   personalProviders(userId: string): PersonalProvider[] {
-    return this.#personal?.list(userId) ?? [];
+    return this.#personal?.servers.list(userId) ?? [];
   }
 
   personalModels(userId: string): ModelInfo[] {
@@ -379,15 +379,15 @@ export class ProviderRegistry implements ModelSource {
   }
 
   async removePersonal(userId: string, providerId: string): Promise<void> {
-    this.#requirePersonal().remove(userId, providerId);
+    this.#requirePersonal().servers.remove(userId, providerId);
   }
 
   async refreshPersonal(userId: string, providerId?: string): Promise<PersonalProvider[]> {
-    return this.#personal?.refresh(userId, providerId) ?? [];
+    return this.#personal?.servers.refresh(userId, providerId) ?? [];
   }
 
   async devicesChanged(userId: string): Promise<void> {
-    await this.#personal?.devicesChanged(userId);
+    await this.#personal?.servers.devicesChanged(userId);
   }
 
   // ---- Details ----
