@@ -19,6 +19,7 @@ import { byPlace } from "../../providers/registry/by-place.ts";
 import { checkDraft } from "../../providers/registry/check-draft.ts";
 import { KnownSettings } from "../../providers/registry/known-settings.ts";
 import { ModelCache } from "../../providers/registry/model-cache.ts";
+import { ProviderEditor } from "../../providers/registry/provider-editor.ts";
 import type { RequestScheduler } from "../../providers/scheduler/request-scheduler.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { SettingsService } from "../../settings/settings-service.ts";
@@ -32,8 +33,8 @@ import {
   MediaAdapterCache,
   type ReachableMedia,
 } from "./media-adapter-cache.ts";
+import { mediaConfigFromDraft } from "./media-config-from-draft.ts";
 import { LISTING_TIMEOUT_MS, MediaHealth } from "./media-health.ts";
-import { MediaProviderEditor } from "./media-provider-editor.ts";
 import { type PersonalMediaAccess, PersonalMediaServers } from "./personal-media-servers.ts";
 import type { ResolvedImageModel } from "./resolved-image-model.ts";
 import { withOverrides } from "./with-overrides.ts";
@@ -81,7 +82,7 @@ export class ImageProviderRegistry {
   readonly #adapters: MediaAdapterCache;
   readonly #cache: ModelCache<ListedMediaModel>;
   readonly #health: MediaHealth;
-  readonly #editor: MediaProviderEditor;
+  readonly #editor: ProviderEditor<ImageProviderConfig>;
   readonly #personal: PersonalMediaServers | undefined;
   readonly #known = new KnownSettings();
   readonly #syncs = new KeyedQueue<"sync">();
@@ -106,11 +107,13 @@ export class ImageProviderRegistry {
       exists: (id) => isConfigured(id) || this.isPersonal(id),
       clock,
     });
-    this.#editor = new MediaProviderEditor({
+    this.#editor = new ProviderEditor({
       settings,
+      providers: () => settings.effective.imageProviders,
+      section: "imageProviders",
       secrets,
+      keyIdOf: (id) => `image-provider-${id}`,
       known: this.#known,
-      isTextProvider: text.has,
     });
     this.#personal =
       personal &&
@@ -264,7 +267,13 @@ export class ImageProviderRegistry {
   }
 
   async save(draft: ImageProviderDraft): Promise<ImageProviderConfig> {
-    const config = await this.#editor.save(draft, await this.#keyOf(draft));
+    if (this.#deps.text.has(draft.id)) {
+      throw new Error(`"${draft.id}" is already a text provider's id: choose another.`);
+    }
+    const key = await this.#keyOf(draft);
+    const config = await this.#editor.save(draft, key, (apiKey) =>
+      mediaConfigFromDraft(draft, apiKey),
+    );
     this.#adapters.forget(config.id);
     await this.refresh(config.id);
     return config;

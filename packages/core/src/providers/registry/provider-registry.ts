@@ -27,6 +27,7 @@ import { AdapterCache, type CreateAdapter } from "./adapter-cache.ts";
 import { applyOverrides } from "./apply-overrides.ts";
 import { checkDraft } from "./check-draft.ts";
 import { checkError } from "./check-error.ts";
+import { configFromDraft } from "./config-from-draft.ts";
 import { detectProviders } from "./detect-providers.ts";
 import { freeGpu } from "./free-gpu.ts";
 import { KnownSettings } from "./known-settings.ts";
@@ -34,7 +35,7 @@ import { WATCH_TICK_MS } from "./look-intervals.ts";
 import { ModelCache } from "./model-cache.ts";
 import { type PersonalAccess, PersonalProviders } from "./personal-providers.ts";
 import { PlanReadings } from "./plan-readings.ts";
-import { ProviderEditor } from "./provider-editor.ts";
+import { ProviderEditor, unusableId } from "./provider-editor.ts";
 import { DISCOVERY_TIMEOUT_MS, ProviderHealth } from "./provider-health.ts";
 import type { ReachableProvider } from "./reachable-provider.ts";
 import { SharedModels } from "./shared-models.ts";
@@ -69,7 +70,7 @@ export class ProviderRegistry implements ModelSource {
   readonly #shared: SharedModels;
   readonly #personal: PersonalProviders | undefined;
   readonly #known = new KnownSettings();
-  readonly #editor: ProviderEditor;
+  readonly #editor: ProviderEditor<ProviderConfig>;
   readonly #plans: PlanReadings;
   readonly #syncs = new KeyedQueue<"sync">();
   readonly #statusListeners = new Listeners<ProviderStatus[]>();
@@ -88,12 +89,11 @@ export class ProviderRegistry implements ModelSource {
       resolvers: { secret: (id) => secrets.forSettings(id), env: (name) => env[name] },
     });
     this.#cache = new ModelCache(database, "model_cache", clock.now);
-    const isPersonal = (id: string) => personal?.repo.get(id) !== undefined;
     const isConfigured = (id: string) => this.#configured(id) !== undefined;
     this.#health = new ProviderHealth({
       models: this.#cache,
       adapterOf: (provider) => this.#adapters.get(provider),
-      exists: (id) => isConfigured(id) || isPersonal(id),
+      exists: (id) => isConfigured(id) || this.#isPersonal(id),
       clock,
     });
     this.#shared = new SharedModels({
@@ -114,7 +114,14 @@ export class ProviderRegistry implements ModelSource {
         changed: (userId) => this.#personalListeners.tell(userId),
         clock,
       });
-    this.#editor = new ProviderEditor({ settings, secrets, known: this.#known, isPersonal });
+    this.#editor = new ProviderEditor({
+      settings,
+      providers: () => settings.effective.providers,
+      section: "providers",
+      secrets,
+      keyIdOf: (id) => `provider-${id}`,
+      known: this.#known,
+    });
     this.#plans = new PlanReadings(clock);
   }
 
@@ -346,7 +353,10 @@ export class ProviderRegistry implements ModelSource {
   }
 
   async save(draft: ProviderDraft): Promise<ProviderConfig> {
-    const config = await this.#editor.save(draft, this.#keyOf(draft));
+    if (this.#isPersonal(draft.id)) throw unusableId(draft.id);
+    const config = await this.#editor.save(draft, this.#keyOf(draft), (apiKey) =>
+      configFromDraft(draft, apiKey),
+    );
     this.#adapters.forget(config.id);
     await this.refresh(config.id);
     return config;
@@ -398,6 +408,10 @@ export class ProviderRegistry implements ModelSource {
 
   #configured(id: string): ProviderConfig | undefined {
     return this.#providers.find((provider) => provider.id === id);
+  }
+
+  #isPersonal(id: string): boolean {
+    return this.#deps.personal?.repo.get(id) !== undefined;
   }
 
   #selected(id: string | undefined): readonly ProviderConfig[] {
