@@ -30,11 +30,40 @@ export const REPORTS_URL = "https://reports.velmora.example";
 /** Where newer versions are looked for; replaced by VELMORA_UPDATE_FEED. */
 export const UPDATE_FEED_URL = "https://updates.velmora.example";
 
+/** The image of a server in a container; its updater's has the same name and "-updater". */
+export const SERVER_IMAGE = "images.velmora.example/velmora";
+
 /**
  * The publisher's raw Ed25519 public key in base64 (44 characters). While it is empty no update
  * file counts as signed, so the desktop app installs none.
  */
 export const UPDATE_PUBLIC_KEY = "";
+
+/**
+ * By what the downloads of the built-in dictation are checked, and where its model is: `modelUrl`
+ * ends in "/" and names a fixed revision. The model's files are known by what `sha256sum` prints,
+ * the runtime's packages by `npm view sherpa-onnx-darwin-x64@2.0.1 dist.integrity`. What can't be
+ * checked is never run: while one of a computer's entries is empty, it has no built-in dictation.
+ */
+export const SPEECH_DOWNLOADS_KNOWN_BY = {
+  modelUrl: "",
+  modelFiles: {
+    "encoder.int8.onnx": "",
+    "decoder.int8.onnx": "",
+    "joiner.int8.onnx": "",
+    "tokens.txt": "",
+  },
+  runtimes: {
+    "darwin-arm64": "",
+    "darwin-x64": "",
+    "linux-arm64":
+      "sha512-5CJvLjFYIg23oELCsT7l07fMLT3PdquZ3tqh7KZK3Pzi+c2YiPKRe1DDUxoNdtCaw3ZiS4aQSQPBblB9JStuDA==",
+    "linux-x64":
+      "sha512-w5mRRrIvPvcNWac7rQ8AN/t/cwElPGoRpH+ceCRBV7XfjCIQ9Rcr3Ig/kXcJLNOxgK4bGmef+Y47lIWiesDODw==",
+    "win-arm64": "",
+    "win-x64": "",
+  },
+} as const;
 
 /**
  * By these names sign-in services know the program that asks for access. They are public, but only

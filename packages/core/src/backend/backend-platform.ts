@@ -1,5 +1,5 @@
-import type { UpdateChannel } from "@velmora/protocol/server-updates";
 import type { SecretCipher } from "../secrets/secret-store.ts";
+import type { ServerUpdates } from "../updates/server-updates.ts";
 
 /** What the process that hosts the backend gives it: where it runs, and what only the host can do. */
 export interface BackendPlatform {
@@ -32,12 +32,6 @@ export interface BackendPlatform {
   readonly computer?: ComputerPlatform;
   /** Takes the place of what a server would use itself; with null it has no updates. */
   readonly serverUpdates?: ServerUpdates | null;
-}
-
-/** A server's way to newer versions of itself. */
-export interface ServerUpdates {
-  /** Where it looks for them, asked anew each time. */
-  useChannel(channel: () => UpdateChannel): void;
 }
 
 export interface Logger {

@@ -22,6 +22,7 @@ const steps: readonly Step[] = [
   ({ memory }) => memory.dispose(),
   ({ terminals }) => terminals.closeAll(),
   ({ dictation }) => dictation.dispose(),
+  ({ builtinSpeech }) => builtinSpeech?.dispose(),
   ({ connectors }) => connectors.close(),
   ({ personalConnectors }) => personalConnectors.close(),
   ({ workspaces }) => workspaces.dispose(),

@@ -9,11 +9,13 @@ import { ScreenLockError } from "../accounts/screen-lock.ts";
 import { GitHubError } from "../cloud/github-error.ts";
 import { PersonalConnectorError } from "../connectors/personal-connector-error.ts";
 import { DecisionError } from "../decisions/decision-error.ts";
+import { DictationError } from "../dictation/dictation-error.ts";
 import { InstallError } from "../extensions/installs/install-error.ts";
 import { MemoryError } from "../memory/memory-errors.ts";
 import { messageOf } from "../message-of.ts";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
 import { SettingsValidationError } from "../settings/settings-service.ts";
+import { ServerUpdateError } from "../updates/server-update-error.ts";
 import { DeviceLinkError } from "../workspaces/device-link-error.ts";
 import { GitError } from "../workspaces/git/run-command.ts";
 import { SshError } from "../workspaces/ssh/ssh-error.ts";
@@ -120,6 +122,20 @@ export function decisionErrors<Result>(work: Work<Result>): Promise<Result> {
     const isMissing = code === "unavailable";
     return appError(code, message, isMissing ? { fix: "settings/decisions" } : undefined);
   });
+}
+
+export function dictationErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) => {
+    const { code } = error instanceof DictationError ? error : { code: "unavailable" };
+    const fix = code === "unavailable" ? { fix: "settings/general" } : undefined;
+    return appError(code, messageOf(error) || "Dictation failed.", fix);
+  });
+}
+
+export function serverUpdateErrors<Result>(work: Work<Result>): Promise<Result> {
+  return translated(work, (error) =>
+    error instanceof ServerUpdateError ? appError(error.code, error.message) : null,
+  );
 }
 
 export function signInError<Result>(work: Work<Result>): Promise<Result> {

@@ -60,10 +60,11 @@ test("admins hear more of what models are used for dictation and decisions", asy
     sources: [],
     chosen: admin ? "own" : null,
   });
-  const { dictation, decisions } = services;
+  const { dictation, builtinSpeech, decisions } = services;
   assistants.wire?.({
     ...services,
-    dictation: { ...dictation, status, onChange: tells() },
+    dictation: Object.assign(dictation, { status }),
+    builtinSpeech: builtinSpeech && Object.assign(builtinSpeech, { onState: tells() }),
     decisions: Object.assign(decisions, {
       status: async (admin: boolean) => status(admin),
       onChange: tells(),
@@ -87,7 +88,9 @@ test("what services tell through the functions they were given reaches whom it c
   expect(connectors(userId)).toEqual(list);
   memoryDependencies(services).changed(userId);
   const installing = { installing: true, version: "2.0.0" };
-  autoUpdateDependencies(services, { useChannel: () => {} }).announce(installing);
+  const { serverUpdates } = services;
+  if (!serverUpdates) return expect.unreachable();
+  autoUpdateDependencies(services, serverUpdates).announce(installing);
   const updating = ["server.updating", installing];
   const saved = ["prefs.changed", expect.objectContaining({ connectors: list })];
   const own = [saved, ["memory.changed", {}], updating];

@@ -1,21 +1,16 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { UpdateChannel } from "@velmora/protocol/server-updates";
 import { expect, test, vi } from "vitest";
+import { systemClock } from "../../clock.ts";
+import { serverUpdatesFromEnv } from "../../updates/server-updates.ts";
 import { trialSessions } from "../chat/trial-sessions.ts";
 import { start } from "../start.ts";
 import { autoUpdateDependencies } from "./update-dependencies.ts";
 
-const source = { useChannel: () => {} };
+const source = serverUpdatesFromEnv({}, { fetch: () => expect.unreachable(), clock: systemClock });
 
 test("the update looks again when admins want it otherwise, and at no other change", async () => {
-  let channel = (): UpdateChannel => expect.unreachable();
-  const serverUpdates = {
-    useChannel: (read: typeof channel) => {
-      channel = read;
-    },
-  };
-  const { services } = await trialSessions({ surface: "web", serverUpdates });
+  const { services } = await trialSessions({ surface: "web" });
   const { autoUpdate, settings } = services;
   if (!autoUpdate) return expect.unreachable();
   const looks = vi.spyOn(autoUpdate, "poke");
@@ -26,7 +21,7 @@ test("the update looks again when admins want it otherwise, and at no other chan
   expect(looks).toHaveBeenCalledTimes(0);
   await settings.set("global", ["server", "updateChannel"], "beta");
   expect(looks).toHaveBeenCalledTimes(1);
-  expect(channel()).toBe("beta");
+  expect(services.serverUpdates?.channel).toBe("beta");
   await settings.set("global", ["server", "autoUpdate"], false);
   expect(looks).toHaveBeenCalledTimes(2);
   expect(autoUpdateDependencies(services, source).enabled()).toBe(false);

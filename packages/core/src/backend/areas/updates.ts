@@ -1,7 +1,10 @@
+import { systemClock } from "../../clock.ts";
+import { AutoUpdate } from "../../updates/auto-update.ts";
+import { type ServerUpdates, serverUpdatesFromEnv } from "../../updates/server-updates.ts";
 import type { Area } from "../area.ts";
-import type { BackendPlatform, ServerUpdates } from "../backend-platform.ts";
+import { serverUpdateHandlers } from "../handlers/server-updates.ts";
 import type { Services } from "../services.ts";
-import { type AutoUpdateDeps, autoUpdateDependencies } from "./update-dependencies.ts";
+import { autoUpdateDependencies } from "./update-dependencies.ts";
 
 /** Both are null on a desktop, where the app's shell brings the updates. */
 export interface UpdateServices {
@@ -9,34 +12,19 @@ export interface UpdateServices {
   readonly autoUpdate: AutoUpdate | null;
 }
 
-/** Installs newer versions of a server when nobody is at work. */
-export interface AutoUpdate {
-  /** Looks for one soon, and then again and again. */
-  start(): void;
-  /** Looks at once: admins want it otherwise now. */
-  poke(): void;
-  stop(): void;
-}
-
-export const updates: Area = { build };
+export const updates: Area = { build, handlers: [serverUpdateHandlers] };
 
 function build(services: Services): UpdateServices {
-  const source = serverUpdates(services.platform);
+  const source = serverUpdates(services);
   source?.useChannel(() => services.settings.effective.server.updateChannel);
   return {
     serverUpdates: source,
-    autoUpdate: source && absentAutoUpdate(autoUpdateDependencies(services, source)),
+    autoUpdate: source && new AutoUpdate(autoUpdateDependencies(services, source)),
   };
 }
 
-function serverUpdates({ serverUpdates, surface }: BackendPlatform): ServerUpdates | null {
+function serverUpdates({ platform, fetch }: Services): ServerUpdates | null {
+  const { serverUpdates, surface, env } = platform;
   if (serverUpdates !== undefined) return serverUpdates;
-  return surface === "web" ? absentServerUpdates : null;
-}
-
-const absentServerUpdates: ServerUpdates = { useChannel: () => {} };
-
-/** Takes what the real one will be given. */
-function absentAutoUpdate(_deps: AutoUpdateDeps): AutoUpdate {
-  return { start: () => {}, poke: () => {}, stop: () => {} };
+  return surface === "web" ? serverUpdatesFromEnv(env, { fetch, clock: systemClock }) : null;
 }

@@ -31,7 +31,10 @@ export function connectClient(
     auth: token ? signInOf(token, client, services) : null,
     onUnexpectedError: (procedure, error) =>
       platform.logger.error(`rpc ${procedure} failed`, error),
-    onPersonLeft: () => services.terminals.detachAll(connection),
+    onPersonLeft: () => {
+      services.terminals.detachAll(connection);
+      services.dictation.dropAll(connection);
+    },
     unsentBytes,
   });
   connections.add(connection);
@@ -40,7 +43,8 @@ export function connectClient(
     if (!connections.delete(connection)) return;
     services.temporaryChats.connectionClosed(connection);
     services.terminals.detachAll(connection);
-    services.dictation.connectionClosed(connection);
+    services.dictation.dropAll(connection);
+    for (const sessionId of connection.subscriptions) services.coop.sendPresence(sessionId);
   };
 }
 
