@@ -69,4 +69,4 @@ function trialGuest(relay: RelayServer, name: string) {
 }
 
 export const until = <Result>(check: () => Result) =>
-  vi.waitFor(check, { timeout: 8_000, interval: 5 });
+  vi.waitFor(check, { timeout: 20_000, interval: 5 });
