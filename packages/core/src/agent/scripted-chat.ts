@@ -118,7 +118,8 @@ function withoutSuggestions() {
   return prefs;
 }
 
-const scriptedTools = (tools: readonly AgentTool[]): ToolsPort => ({
+/** They may always run. */
+export const scriptedTools = (tools: readonly AgentTool[]): ToolsPort => ({
   list: async () => [...tools],
   authorize: async () => ({ allow: true }),
   release: async () => {},

@@ -1,7 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { absentServices } from "../absent-services.ts";
 import type { ChatServiceDeps } from "../ports.ts";
-import type { Answer } from "../scripted-chat.ts";
+import { type Answer, scriptedTools } from "../scripted-chat.ts";
 import { trialChat } from "../trial-chat.ts";
 import { fails, says } from "../turn/scripted-turn.ts";
 import { sanitizeTitle } from "./titles.ts";
@@ -19,12 +19,16 @@ test.each([
 /** The title that an untitled conversation has after two messages. */
 async function titleBy(naming: Answer, more: Partial<ChatServiceDeps> = {}) {
   let asked = 0;
-  const trial = await trialChat((request) => {
-    const isNaming = JSON.stringify(request.messages).includes("First message:");
-    if (!isNaming) return says("Sure");
-    asked++;
-    return naming(request);
-  }, more);
+  const browserChanged = vi.fn(async () => {});
+  const trial = await trialChat(
+    (request) => {
+      const isNaming = JSON.stringify(request.messages).includes("First message:");
+      if (!isNaming) return says("Sure");
+      asked++;
+      return naming(request);
+    },
+    { tools: { ...scriptedTools([]), browserChanged }, ...more },
+  );
   const { repo, sessionId, say, idle, heard, told } = trial;
   await repo.update(sessionId, { title: "" });
   for (const text of ["Can you plan a trip to Rome?", "And back"]) {
@@ -33,6 +37,7 @@ async function titleBy(naming: Answer, more: Partial<ChatServiceDeps> = {}) {
     await heard("title");
   }
   expect(told("title")).toHaveLength(1);
+  expect(browserChanged).toHaveBeenCalledExactlyOnceWith(sessionId, "renamed");
   return { title: (await repo.getRow(sessionId))?.title, asked };
 }
 
