@@ -1,42 +1,19 @@
-/** For tests: a registry over real settings, secrets and tables, whose time passes at once. */
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
-import type { SettingsSchema } from "@velmora/protocol/settings";
-import { onTestFinished } from "vitest";
-import { NodeWorkspaceFs } from "../../fs/local-files.ts";
 import { ScriptedClock } from "../../scripted-clock.ts";
-import { SecretStore } from "../../secrets/secret-store.ts";
-import { SettingsService } from "../../settings/settings-service.ts";
 import type { Database } from "../../store/database.ts";
-import { openDatabase } from "../../store/open-database.ts";
-import { trialFolder } from "../../trial-folder.ts";
 import { createAdapter } from "../create-adapter.ts";
 import { trialDeps } from "../trial-provider.ts";
 import { ProviderRegistry, type ProviderRegistryDeps } from "./provider-registry.ts";
+import { type SettingsText, trialSettings } from "./trial-settings.ts";
 
-const cipher = {
-  encrypt: async (text: string) => Buffer.from(text).toString("hex"),
-  decrypt: async (text: string) => Buffer.from(text, "hex").toString(),
-};
-
-/** Unchecked, as a file is; the settings check it. */
-type SettingsText = { readonly [Section in keyof SettingsSchema]?: unknown };
-
+/** For tests: a registry over real settings, secrets and tables, whose time passes at once. */
 export async function trialRegistry(
   settingsText: SettingsText,
   more:
     | Partial<ProviderRegistryDeps>
     | ((database: Database) => Partial<ProviderRegistryDeps>) = {},
 ) {
-  const folder = trialFolder();
-  const write = (text: SettingsText) =>
-    writeFileSync(join(folder, "settings.json"), JSON.stringify(text));
-  write(settingsText);
-  const settings = new SettingsService(new NodeWorkspaceFs(), folder);
-  await settings.load();
-  const database = openDatabase(":memory:");
-  const secrets = new SecretStore(database, cipher);
-  onTestFinished(() => database.close());
+  const trial = await trialSettings(settingsText);
+  const { database, settings, secrets } = trial;
   const clock = new ScriptedClock();
   const registry = new ProviderRegistry({
     database,
@@ -48,35 +25,9 @@ export async function trialRegistry(
     clock,
     ...(typeof more === "function" ? more(database) : more),
   });
-
-  /** What the registry told, in order. */
-  const told: string[] = [];
-  registry.onStatus(() => told.push("status"));
-  registry.onModels(() => told.push("models"));
-  registry.onPersonalModels((userId) => told.push(userId));
-
-  /** The syncs that changes of the settings set off. */
-  let synced = Promise.resolve();
-  settings.onChange(() => {
-    synced = registry.syncWithSettings();
-  });
-  return {
-    registry,
-    settings,
-    secrets,
-    database,
-    clock,
-    told,
-    /** As somebody who edits the file by hand. */
-    async edit(text: SettingsText) {
-      write(text);
-      await settings.load();
-      await synced;
-    },
-    synced: () => synced,
-    /** What was told since the last time. */
-    news: () => told.splice(0),
-  };
+  trial.listenTo(registry);
+  trial.keepInSync(registry);
+  return { ...trial, registry, clock };
 }
 
 export type TrialRegistry = Awaited<ReturnType<typeof trialRegistry>>;
