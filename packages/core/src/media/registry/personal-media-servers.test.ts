@@ -4,6 +4,7 @@ import { OpenAiImages } from "@velmora/testkit/media-server/openai-images";
 import { beforeEach, expect, test } from "vitest";
 import { DeviceRepo } from "../../accounts/device-repo.ts";
 import { PersonalServerRepo } from "../../providers/registry/personal-server-repo.ts";
+import { addPeople, trialComputers } from "../../providers/registry/trial-computers.ts";
 import { allOf, madeRequest } from "../made-media.ts";
 import { trialMediaServer } from "../trial-media-server.ts";
 import { trialMediaRegistry } from "./trial-media-registry.ts";
@@ -13,26 +14,19 @@ const REF = `${ID}/gpt-image-1`;
 const ADA = { admin: false, userId: "ada" };
 let server: MediaServer;
 let trial: Awaited<ReturnType<typeof trialMediaRegistry>>;
-/** What the computers lend now, and the way that each request took. */
-let lent: Set<string>;
-let routes: Set<string>;
+let computers: ReturnType<typeof trialComputers>;
 
 beforeEach(async () => {
   server = await trialMediaServer(new OpenAiImages());
-  lent = new Set([`ada/laptop/${ID}`]);
-  routes = new Set();
+  computers = trialComputers();
+  computers.lent.add(`ada/laptop/${ID}`);
   const shared = { id: "shared", type: "fal", name: "Shared", baseUrl: "http://s", enabled: false };
   const imageModels = { overrides: { [REF]: { hidden: true, displayName: "Theirs" } } };
   trial = await trialMediaRegistry({ imageProviders: [shared], imageModels }, (database) => ({
     personal: {
       repo: new PersonalServerRepo(database, "personal_image_providers"),
-      lends: (...route) => lent.has(route.join("/")),
-      fetch: (...route) => {
-        return (...request) => {
-          routes.add(route.join("/"));
-          return fetch(...request);
-        };
-      },
+      lends: computers.lends,
+      fetch: computers.fetch,
       socket: () => async () => expect.unreachable(),
     },
     text: {
@@ -43,12 +37,7 @@ beforeEach(async () => {
       personal: (id) => id === "u-text000000",
     },
   }));
-  const users = `INSERT INTO users (id, username, role, password_hash, created_at, updated_at)
-    VALUES (?1, ?1, ?2, '', 0, 0)`;
-  trial.database.run(users, "ada", "user");
-  trial.database.run(users, "eve", "admin");
-  const devices = new DeviceRepo(trial.database);
-  devices.register("ada", { id: "laptop", name: "Ada’s laptop", platform: "macOS" });
+  addPeople(trial.database);
 });
 
 const draft = (more: Partial<PersonalImageProviderDraft> = {}): PersonalImageProviderDraft => ({
@@ -78,7 +67,7 @@ test("a person's own server works through their computer, for nobody else", asyn
   const events = await allOf(adapter.generate(madeRequest({ model, capabilities })));
   expect(events.at(-1)).toEqual({ type: "finish", reason: "done" });
   expect(server.log.at(-1)?.headers.get("authorization")).toBe("Bearer secret-1");
-  expect([...routes]).toEqual([`ada/laptop/${ID}`]);
+  expect([...computers.routes]).toEqual([`ada/laptop/${ID}`]);
   expect([config.apiKey, personal?.deviceId]).toEqual([undefined, "laptop"]);
 
   expect([...(await registry.listModels("eve")), ...(await registry.listModels())]).toEqual([]);
@@ -100,7 +89,7 @@ test("a computer that is away keeps its models listed, and is checked once it is
   await registry.devicesChanged("ada");
   expect(requests()).toBe(0);
 
-  lent.clear();
+  computers.lent.clear();
   await registry.devicesChanged("ada");
   expect(await registry.listModels("ada")).toMatchObject([{ ref: REF, available: false }]);
   await expect(registry.resolve(REF, ADA)).rejects.toThrow(
@@ -112,7 +101,7 @@ test("a computer that is away keeps its models listed, and is checked once it is
     { deviceName: "A removed computer", online: false, status: { ok: true } },
   ]);
 
-  lent.add(`ada/laptop/${ID}`);
+  computers.lent.add(`ada/laptop/${ID}`);
   await Promise.all([registry.devicesChanged("ada"), registry.devicesChanged("ada")]);
   // A look at the health, and one at the models.
   expect(requests()).toBe(2);

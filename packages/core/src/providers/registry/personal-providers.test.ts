@@ -6,15 +6,14 @@ import { DeviceRepo } from "../../accounts/device-repo.ts";
 import { chatRequest, eventsOf } from "../trial-provider.ts";
 import { trialServer } from "../trial-server.ts";
 import { PersonalServerRepo } from "./personal-server-repo.ts";
+import { addPeople, trialComputers } from "./trial-computers.ts";
 import { type TrialRegistry, trialRegistry } from "./trial-registry.ts";
 
 const ID = "u-abcdefghij";
 const REF = `${ID}/small`;
 let server: ModelServer;
 let trial: TrialRegistry;
-/** What the computers lend now, and the way that each request took. */
-let lent: Set<string>;
-let routes: Set<string>;
+let computers: ReturnType<typeof trialComputers>;
 let choices: Map<string, ToolSupport>;
 
 beforeEach(async () => {
@@ -22,8 +21,8 @@ beforeEach(async () => {
     models: [{ id: "small" }],
     rules: [{ match: { use: 1 }, reply: [{ text: "Sunny." }] }, { reply: [{ text: "Hi!" }] }],
   });
-  lent = new Set([`ada/laptop/${ID}`]);
-  routes = new Set();
+  computers = trialComputers();
+  computers.lent.add(`ada/laptop/${ID}`);
   choices = new Map();
   const shared = {
     id: "shared",
@@ -37,24 +36,13 @@ beforeEach(async () => {
     personal: {
       repo: new PersonalServerRepo(database, "personal_providers"),
       imageServer: (id) => id === "u-image00000",
-      lends: (...route) => lent.has(route.join("/")),
-      fetch: (...route) => {
-        return (...request) => {
-          routes.add(route.join("/"));
-          return fetch(...request);
-        };
-      },
+      lends: computers.lends,
+      fetch: computers.fetch,
       toolCalling: () => choices,
       setToolCalling: (_, ref, value) => choices.set(ref, value),
     },
   }));
-  const users = `INSERT INTO users (id, username, role, password_hash, created_at, updated_at)
-    VALUES (?1, ?1, ?2, '', 0, 0)`;
-  trial.database.run(users, "ada", "user");
-  trial.database.run(users, "eve", "admin");
-  const devices = new DeviceRepo(trial.database);
-  devices.register("ada", { id: "laptop", name: "Ada’s laptop", platform: "macOS" });
-  devices.register("eve", { id: "laptop", name: "Not hers", platform: "ios" });
+  addPeople(trial.database);
 });
 
 const draft = (more: Partial<PersonalProviderDraft> = {}): PersonalProviderDraft => ({
@@ -89,7 +77,7 @@ test("a person's own model answers through their computer, for nobody else", asy
   const reply = await eventsOf(adapter.stream(chatRequest({ model: info.modelId })));
   expect(reply).toContainEqual({ type: "text", delta: "Sunny." });
   expect(server.asked[0]?.headers.authorization).toBe("Bearer secret");
-  expect([...routes]).toEqual([`ada/laptop/${ID}`]);
+  expect([...computers.routes]).toEqual([`ada/laptop/${ID}`]);
 
   expect(await registry.listModels("eve")).toEqual([]);
   expect(await registry.listModels()).toEqual([]);
@@ -107,7 +95,7 @@ test("a computer that is away keeps its models listed, and is checked once it is
   await registry.devicesChanged("ada");
   expect(requests()).toBe(0);
 
-  lent.clear();
+  computers.lent.clear();
   await registry.devicesChanged("ada");
   expect(await registry.listModels("ada")).toMatchObject([{ ref: REF, available: false }]);
   await expect(registry.resolve(REF, "ada")).rejects.toMatchObject({
@@ -120,7 +108,7 @@ test("a computer that is away keeps its models listed, and is checked once it is
     { deviceName: "A removed computer", online: false },
   ]);
 
-  lent.add(`ada/laptop/${ID}`);
+  computers.lent.add(`ada/laptop/${ID}`);
   await Promise.all([registry.devicesChanged("ada"), registry.devicesChanged("ada")]);
   expect(server.log.filter(({ path }) => path === "/api/version")).toHaveLength(1);
 
