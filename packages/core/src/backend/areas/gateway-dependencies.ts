@@ -7,6 +7,7 @@ import { guestProfile } from "../coop/guest-profile.ts";
 import { runLentTool } from "../coop/lent-call.ts";
 import { coopRelayUrl } from "../coop/relay.ts";
 import { saveCoopCopy } from "../coop/save-copy.ts";
+import { modelOp } from "../error-wrappers.ts";
 import type { Services } from "../services.ts";
 
 /** What joined sessions take from the rest of the backend. */
@@ -20,7 +21,7 @@ export function gatewayDependencies(services: Services): CoopGatewayDeps {
     profile: (userId) => guestProfile(services, userId),
     version: APP.version,
     windows: windowsOf(services),
-    models: { resolve: (ref, userId) => services.providers.resolve(ref, userId) },
+    models: { resolve: (ref, userId) => modelOp(() => services.providers.resolve(ref, userId)) },
     limit: async (userId) => (await services.usageLimits.check(userId))?.message ?? null,
     recordUsage: (entry) => services.recordUsage(entry),
     connectorTools: (userId) => ownConnectorTools(services, userId),

@@ -14,17 +14,20 @@ import { joinFailure } from "./join-failure.ts";
 import type { Membership } from "./membership-repo.ts";
 import { Mirror } from "./mirror.ts";
 import { callChild, callMirror, type MirrorOperations } from "./mirror-calls.ts";
-import { MirrorConnector } from "./mirror-connector.ts";
+import { isAnswer, MirrorConnector } from "./mirror-connector.ts";
 import { MirrorEnds } from "./mirror-ends.ts";
 import { mirrorId, roomSecretId } from "./mirror-id.ts";
 import { Mirrors, notHere } from "./mirrors.ts";
 import { ownViewChange } from "./own-view.ts";
 
 type Joined = CallResult<AppContract, "coop.join">;
+type Invited = Pick<
+  Membership,
+  "userId" | "relayUrl" | "roomId" | "hostName" | "title" | "mode" | "ownModel"
+>;
 
 /** Before a host that was away at the start is tried again. */
 const RETRY_MS = 60_000;
-/** After these no later attempt can succeed. */
 const FINAL: readonly CoopErrorCode[] = [
   "not_found",
   "room_closed",
@@ -87,20 +90,17 @@ export class CoopGateway {
     return this.#joins.run(`${userId} ${roomId}`, async () => {
       const known = this.#mirrors.inRoom(userId, roomId);
       if (known?.link) return joined(known, known.link.fingerprint);
-      const membership = this.#provisional({
-        userId,
-        relayUrl: url,
-        roomId,
-        hostName,
-        title,
-        mode,
-      });
-      const mirror = new Mirror(membership, models);
+      const about = { userId, relayUrl: url, roomId, hostName, title, mode, ownModel: model };
+      const mirror = new Mirror(this.#provisional(about), models);
       mirror.lending.chose(models, model);
-      const fingerprint = await this.#enter(mirror, secret);
-      // One that still tries to reach the host has no reason to go on.
-      if (known) known.ended = true;
-      return joined(mirror, fingerprint);
+      // Two connections of one computer would push each other out of the room.
+      known?.retries.abort();
+      try {
+        return joined(mirror, await this.#enter(mirror, secret));
+      } catch (error) {
+        if (known) this.#resume(known);
+        throw error;
+      }
     });
   }
 
@@ -108,9 +108,7 @@ export class CoopGateway {
   resume(): void {
     if (this.#deps.relayUrl() === null) return;
     for (const mirror of this.#mirrors) {
-      if (mirror.ended || mirror.link) continue;
-      const failed = (error: unknown) => this.#deps.log(`couldn't join ${mirror.id} again`, error);
-      this.#rejoin(mirror, failed).catch(failed);
+      if (!mirror.ended && !mirror.link) this.#resume(mirror);
     }
   }
 
@@ -160,17 +158,14 @@ export class CoopGateway {
     for (const link of links) link?.close();
   }
 
-  #provisional(
-    known: Pick<Membership, "userId" | "relayUrl" | "roomId" | "hostName" | "title" | "mode">,
-  ): Membership {
+  #provisional(about: Invited): Membership {
     const { rights, now = Date.now } = this.#deps;
     return {
-      ...known,
+      ...about,
       id: "",
-      pskSecret: roomSecretId(known.roomId, rights && known.userId),
+      pskSecret: roomSecretId(about.roomId, rights && about.userId),
       hostKey: null,
       hostSessionId: null,
-      ownModel: null,
       copySessionId: null,
       joinedAt: now(),
       endedAt: null,
@@ -204,9 +199,19 @@ export class CoopGateway {
     }
   }
 
-  async #rejoin(mirror: Mirror, failed: (error: unknown) => void): Promise<void> {
+  #resume(mirror: Mirror): void {
+    const failed = (error: unknown) => this.#deps.log(`couldn't join ${mirror.id} again`, error);
+    mirror.retries = new AbortController();
+    const signal = AbortSignal.any([this.#stop.signal, mirror.retries.signal]);
+    this.#rejoin(mirror, signal, failed).catch(failed);
+  }
+
+  async #rejoin(
+    mirror: Mirror,
+    signal: AbortSignal,
+    failed: (error: unknown) => void,
+  ): Promise<void> {
     const { secrets, clock = systemClock } = this.#deps;
-    const { signal } = this.#stop;
     for (let isFirst = true; !mirror.ended && !signal.aborted; isFirst = false) {
       const secret = await secrets.get(mirror.membership.pskSecret);
       if (!secret) return this.#ends.end(mirror, { copy: false, reason: "ended" });
@@ -221,7 +226,7 @@ export class CoopGateway {
         mirror.link?.close();
         if (signal.aborted) return;
         if (isFirst) failed(error);
-        if (error instanceof CoopError && FINAL.includes(error.code)) return;
+        if (isFinal(error)) return;
       }
       await clock.sleep(RETRY_MS, signal);
     }
@@ -242,6 +247,11 @@ export class CoopGateway {
       snapshotCame: (mirror, snapshot) => this.#mirrors.snapshotCame(mirror, snapshot),
     };
   }
+}
+
+/** Whether no later attempt can succeed: the room is closed to the person, or the host refused them. */
+function isFinal(error: unknown): boolean {
+  return error instanceof CoopError ? FINAL.includes(error.code) : isAnswer(error);
 }
 
 const OFF_ON_SERVER = "An admin turned off co-op with other computers on this server.";

@@ -1,6 +1,6 @@
 import { parsePeerModelRef } from "@velmora/protocol/coop";
 import type { CoopContract, CoopWelcome } from "@velmora/protocol/coop-contract";
-import { type EventPayload, RpcError } from "@velmora/protocol/rpc/jsonrpc";
+import { type EventPayload, RpcError, RpcErrorCode } from "@velmora/protocol/rpc/jsonrpc";
 import { cutText } from "../../cut-text.ts";
 import { rec } from "../../loose-values.ts";
 import { peerHandlers } from "../peer-lane/peer-handlers.ts";
@@ -124,10 +124,9 @@ export class MirrorConnector {
     try {
       await this.greet(mirror, link);
     } catch (error) {
-      if (!isKnownStill(error)) {
-        log("greeting the host again failed", error);
-        return;
-      }
+      // When only the host's own link broke, it kept this connection, and wants no second greeting.
+      if (!isAnswer(error, "invalid_request")) log("greeting the host again failed", error);
+      if (!isAnswer(error)) return;
       this.#present(mirror);
       await this.#takeChoice(mirror);
     }
@@ -169,7 +168,8 @@ export class MirrorConnector {
   }
 }
 
-/** When only the host's own link broke, it kept this connection, and wants no second greeting on it. */
-function isKnownStill(error: unknown): boolean {
-  return error instanceof RpcError && rec(error.data).code === "invalid_request";
+/** Whether the host itself refused something, with this code if one is given. */
+export function isAnswer(error: unknown, code?: string): boolean {
+  if (!(error instanceof RpcError) || error.code !== RpcErrorCode.Application) return false;
+  return code === undefined || rec(error.data).code === code;
 }

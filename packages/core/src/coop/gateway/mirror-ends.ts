@@ -47,6 +47,7 @@ export class MirrorEnds {
   async end(mirror: Mirror, { copy, reason }: Ending): Promise<void> {
     if (mirror.ended) return;
     mirror.ended = true;
+    mirror.retries.abort();
     mirror.link?.stopServing();
     const copySessionId = copy && reason !== "declined" ? await this.#keepCopy(mirror) : null;
     if (reason === "left" && mirror.connected) await sayGoodbye(mirror);

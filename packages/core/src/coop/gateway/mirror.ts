@@ -18,6 +18,8 @@ export class Mirror {
   membership: Membership;
   /** Null until the host was reached. */
   link: HostLink | null = null;
+  /** Ends the attempts to reach a host that was away at the start. */
+  retries = new AbortController();
   welcome: CoopWelcome | null = null;
   /** The host has let the person in. */
   admitted = false;
