@@ -3,13 +3,7 @@ import { isoDate } from "../iso-date.ts";
 import { keywords } from "../query-words.ts";
 import { unwrapUrl } from "../result-url.ts";
 import { BING_SITE } from "./bing.ts";
-import {
-  addressOf,
-  BROWSER_HEADERS,
-  keylessEngine,
-  type ReadResults,
-  USUAL_LIMITS,
-} from "./keyless-engine.ts";
+import { asBrowser, keylessEngine, type ReadResults } from "./keyless-engine.ts";
 import { queryWithOperators } from "./query-with-operators.ts";
 import { rssItems } from "./rss-items.ts";
 
@@ -20,10 +14,9 @@ export const bingNews = (endpoint: string) =>
     family: "bing-news",
     gapMs: 1_500,
     kind: "api",
-    limits: USUAL_LIMITS,
     ask: (request) => {
       const isRecent = request.freshness === "day" || request.freshness === "week";
-      const url = addressOf(endpoint, {
+      return asBrowser(endpoint, {
         q: queryWithOperators({ ...request, query: keywords(request.query).join(" ") }),
         format: "rss",
         setlang: "en-US",
@@ -31,7 +24,6 @@ export const bingNews = (endpoint: string) =>
         cc: "US",
         qft: isRecent ? 'sortbydate="1"' : undefined,
       });
-      return { url, init: { headers: BROWSER_HEADERS } };
     },
     read,
   });

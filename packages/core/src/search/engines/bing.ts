@@ -1,13 +1,7 @@
 import { parseHtml, textOf } from "../../html/parse-html.ts";
 import { clean } from "../clean-text.ts";
 import { unwrapUrl } from "../result-url.ts";
-import {
-  addressOf,
-  BROWSER_HEADERS,
-  keylessEngine,
-  type ReadResults,
-  USUAL_LIMITS,
-} from "./keyless-engine.ts";
+import { asBrowser, keylessEngine, type ReadResults } from "./keyless-engine.ts";
 import { queryWithOperators } from "./query-with-operators.ts";
 import { selectElements } from "./select-elements.ts";
 
@@ -23,12 +17,10 @@ export const bing = (endpoint: string) =>
     family: "bing",
     gapMs: 2_500,
     kind: "web",
-    limits: USUAL_LIMITS,
     ask: (request) => {
       const { freshness } = request;
       const filters = freshness && FRESHNESS[freshness];
-      const url = addressOf(endpoint, { q: queryWithOperators(request), setlang: "en", filters });
-      return { url, init: { headers: BROWSER_HEADERS } };
+      return asBrowser(endpoint, { q: queryWithOperators(request), setlang: "en", filters });
     },
     read,
   });

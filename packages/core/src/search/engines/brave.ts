@@ -2,13 +2,7 @@ import type { SearchResult } from "../../agent/tool-services.ts";
 import { type HtmlElement, parseHtml, textOf } from "../../html/parse-html.ts";
 import { clean } from "../clean-text.ts";
 import { canonicalUrl, unwrapUrl } from "../result-url.ts";
-import {
-  addressOf,
-  BROWSER_HEADERS,
-  keylessEngine,
-  type ReadResults,
-  USUAL_LIMITS,
-} from "./keyless-engine.ts";
+import { asBrowser, keylessEngine, type ReadResults } from "./keyless-engine.ts";
 import { queryWithOperators } from "./query-with-operators.ts";
 import { selectElements } from "./select-elements.ts";
 
@@ -21,15 +15,13 @@ export const brave = (endpoint: string) =>
     family: "brave",
     gapMs: 2_000,
     kind: "web",
-    limits: USUAL_LIMITS,
     ask: (request) => {
       const { freshness } = request;
-      const url = addressOf(endpoint, {
+      return asBrowser(endpoint, {
         q: queryWithOperators(request),
         source: "web",
         tf: freshness && BRAVE_FRESHNESS[freshness],
       });
-      return { url, init: { headers: BROWSER_HEADERS } };
     },
     read,
   });

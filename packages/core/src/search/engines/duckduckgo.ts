@@ -3,12 +3,7 @@ import { type HtmlElement, parseHtml, textOf } from "../../html/parse-html.ts";
 import { clean } from "../clean-text.ts";
 import { onDomain, unwrapUrl } from "../result-url.ts";
 import type { SearchEngine } from "../search-engine.ts";
-import {
-  BROWSER_HEADERS,
-  keylessEngine,
-  type ReadResults,
-  USUAL_LIMITS,
-} from "./keyless-engine.ts";
+import { BROWSER_HEADERS, keylessEngine, type ReadResults } from "./keyless-engine.ts";
 import { queryWithOperators } from "./query-with-operators.ts";
 import { classesOf, selectElements } from "./select-elements.ts";
 
@@ -31,7 +26,6 @@ function engine(
     family: "duckduckgo",
     gapMs: 4_000,
     kind: "web",
-    limits: USUAL_LIMITS,
     ask: (request) => {
       const { freshness } = request;
       const body = new URLSearchParams({ q: queryWithOperators(request), kl: "wt-wt" });

@@ -1,13 +1,7 @@
 import { clean } from "../clean-text.ts";
 import { isoDate } from "../iso-date.ts";
 import { isWebUrl } from "../result-url.ts";
-import {
-  addressOf,
-  BROWSER_HEADERS,
-  keylessEngine,
-  type ReadResults,
-  USUAL_LIMITS,
-} from "./keyless-engine.ts";
+import { asBrowser, keylessEngine, type ReadResults } from "./keyless-engine.ts";
 import { queryWithOperators } from "./query-with-operators.ts";
 import { rssItems } from "./rss-items.ts";
 
@@ -22,17 +16,15 @@ export const googleNews = (endpoint: string) =>
     family: "google-news",
     gapMs: 1_500,
     kind: "api",
-    limits: USUAL_LIMITS,
     ask: (request) => {
       const { freshness } = request;
       const since = freshness ? ` ${FRESHNESS[freshness]}` : "";
-      const url = addressOf(endpoint, {
+      return asBrowser(endpoint, {
         q: queryWithOperators(request) + since,
         hl: "en-US",
         gl: "US",
         ceid: "US:en",
       });
-      return { url, init: { headers: BROWSER_HEADERS } };
     },
     read,
   });

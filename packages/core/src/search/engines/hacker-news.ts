@@ -7,7 +7,7 @@ import { FRESHNESS_DAYS } from "../freshness.ts";
 import { isoDate } from "../iso-date.ts";
 import { aboutQuery } from "../query-words.ts";
 import { isWebUrl } from "../result-url.ts";
-import { API_HEADERS, addressOf, keylessEngine, USUAL_LIMITS } from "./keyless-engine.ts";
+import { API_HEADERS, addressOf, keylessEngine } from "./keyless-engine.ts";
 
 /** Stories with fewer were read by hardly anybody. */
 const MIN_POINTS = 5;
@@ -20,7 +20,6 @@ export const hackerNews = (endpoint: string) =>
     family: "hacker-news",
     gapMs: 800,
     kind: "api",
-    limits: USUAL_LIMITS,
     ask: ({ query, freshness }, now) => {
       const since = (days: number) => Math.floor((now - days * DAY_MS) / 1000);
       const url = addressOf(endpoint, {

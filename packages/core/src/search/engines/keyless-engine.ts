@@ -11,8 +11,8 @@ import {
 export interface KeylessEngine extends Omit<SearchEngine, "search"> {
   /** How its failures call it, where that isn't its name. */
   readonly calledInFailures?: string;
-  /** The statuses by which it holds requests back. */
-  readonly limits: readonly number[];
+  /** The statuses by which it holds requests back, where they aren't the usual ones. */
+  readonly limits?: readonly number[];
   /** Said of such a status, where it could also mean something else. */
   readonly limitNote?: string;
   ask(request: SearchRequest, now: number): EngineRequest;
@@ -25,7 +25,7 @@ export interface ReadResults {
   readonly refusal?: string | undefined;
 }
 
-export const USUAL_LIMITS: readonly number[] = [202, 403, 418, 429, 503];
+const USUAL_LIMITS: readonly number[] = [202, 403, 418, 429, 503];
 
 export const BROWSER_UA =
   "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Safari/537.36";
@@ -38,8 +38,8 @@ export const API_HEADERS = {
 };
 
 export function keylessEngine(engine: KeylessEngine): SearchEngine {
-  const { id, name, family, gapMs, kind, limits } = engine;
-  const { calledInFailures = name, limitNote = "" } = engine;
+  const { id, name, family, gapMs, kind } = engine;
+  const { calledInFailures = name, limits = USUAL_LIMITS, limitNote = "" } = engine;
   return {
     id,
     name,
@@ -58,6 +58,11 @@ export function keylessEngine(engine: KeylessEngine): SearchEngine {
       return status >= 400 ? { outcome: "error", reason: failure } : found(results);
     },
   };
+}
+
+/** Asks as a browser does that opens the page. */
+export function asBrowser(...address: Parameters<typeof addressOf>): EngineRequest {
+  return { url: addressOf(...address), init: { headers: BROWSER_HEADERS } };
 }
 
 /** An address with the parameters that have a value. */
