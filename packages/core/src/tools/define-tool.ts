@@ -4,14 +4,17 @@ import type { AgentTool, ToolCallContext, ToolOutput } from "./agent-tool.ts";
 
 export interface ToolDefinition<Input> extends Omit<AgentTool, "inputSchema" | "run"> {
   readonly input: z.ZodType<Input>;
+  /** What the model is told, where `input` takes more than that. */
+  readonly toldInput?: z.ZodType;
   run(input: Input, context: ToolCallContext): Promise<ToolOutput>;
 }
 
 /** Makes a tool whose input is described once: for the model, and for `run`, which gets it typed. */
-export function defineTool<Input>({ input, run, ...facts }: ToolDefinition<Input>): AgentTool {
+export function defineTool<Input>(definition: ToolDefinition<Input>): AgentTool {
+  const { input, toldInput = input, run, ...facts } = definition;
   return {
     ...facts,
-    inputSchema: toolSchema(input),
+    inputSchema: toolSchema(toldInput),
     run: (given, context) => run(input.parse(given), context),
   };
 }

@@ -70,13 +70,12 @@ const CompactInput = Input.pick({
   model: true,
 });
 
-export const createGenerateAudioTool = (
-  generate: GenerateMedia<GenerateAudioInput>,
-): AgentTool => ({
-  ...defineTool({
+export const createGenerateAudioTool = (generate: GenerateMedia<GenerateAudioInput>): AgentTool =>
+  defineTool({
     name: "GenerateAudio",
     description: describe,
     input: Input,
+    toldInput: FullInput,
     compactSchema: toolSchema(CompactInput),
     compactExample: {
       kind: "speech",
@@ -86,9 +85,7 @@ export const createGenerateAudioTool = (
     readOnly: false,
     concurrent: true,
     run: generate,
-  }),
-  inputSchema: toolSchema(FullInput),
-});
+  });
 
 function describe({ tier }: ToolDescribeContext): string {
   if (tier === "compact") {

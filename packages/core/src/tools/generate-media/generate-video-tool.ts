@@ -51,21 +51,18 @@ const CompactInput = Input.pick({
   model: true,
 });
 
-export const createGenerateVideoTool = (
-  generate: GenerateMedia<GenerateVideoInput>,
-): AgentTool => ({
-  ...defineTool({
+export const createGenerateVideoTool = (generate: GenerateMedia<GenerateVideoInput>): AgentTool =>
+  defineTool({
     name: "GenerateVideo",
     description: describe,
     input: Input,
+    toldInput: FullInput,
     compactSchema: toolSchema(CompactInput),
     compactExample: { prompt: "<the scene and its motion, in detail>", aspect_ratio: "16:9" },
     readOnly: false,
     concurrent: true,
     run: generate,
-  }),
-  inputSchema: toolSchema(FullInput),
-});
+  });
 
 function describe({ tier }: ToolDescribeContext): string {
   if (tier === "compact") {
