@@ -1,6 +1,6 @@
 import { madePng } from "./made-png.ts";
 import type { LoggedMediaRequest, MediaService } from "./media-server.ts";
-import { type ScriptedAnswer, ScriptedAnswers, unknownField } from "./scripted-answers.ts";
+import { ScriptedAnswers, type ServiceOptions, unknownField } from "./scripted-answers.ts";
 
 const FIELDS = "prompt output_format negative_prompt seed aspect_ratio mode image strength mask";
 
@@ -9,13 +9,7 @@ export class Bedrock implements MediaService {
   readonly #apiKey: string;
   readonly #answers: ScriptedAnswers;
 
-  constructor({
-    apiKey = "right-key",
-    answers,
-  }: {
-    readonly apiKey?: string;
-    readonly answers?: readonly ScriptedAnswer[];
-  } = {}) {
+  constructor({ apiKey = "right-key", answers }: ServiceOptions = {}) {
     this.#apiKey = apiKey;
     this.#answers = new ScriptedAnswers(answers);
   }

@@ -1,5 +1,5 @@
 import type { LoggedMediaRequest, MediaService } from "./media-server.ts";
-import { type ScriptedAnswer, ScriptedAnswers, unknownField } from "./scripted-answers.ts";
+import { ScriptedAnswers, type ServiceOptions, unknownField } from "./scripted-answers.ts";
 
 const SHARED = "prompt seed num_images";
 const THIRD = `${SHARED} aspect_ratio negative_prompt`;
@@ -20,13 +20,7 @@ export class Ideogram implements MediaService {
   readonly #apiKey: string;
   readonly #answers: ScriptedAnswers;
 
-  constructor({
-    apiKey = "right-key",
-    answers,
-  }: {
-    readonly apiKey?: string;
-    readonly answers?: readonly ScriptedAnswer[];
-  } = {}) {
+  constructor({ apiKey = "right-key", answers }: ServiceOptions = {}) {
     this.#apiKey = apiKey;
     this.#answers = new ScriptedAnswers(answers);
   }

@@ -3,6 +3,12 @@ export interface ScriptedAnswer {
   readonly json: unknown;
 }
 
+/** What the services have in common that take a key and do each job while one waits. */
+export interface ServiceOptions {
+  readonly apiKey?: string;
+  readonly answers?: readonly ScriptedAnswer[];
+}
+
 /** What a service says to its next jobs, in order. Afterwards it does them. */
 export class ScriptedAnswers {
   readonly #left: ScriptedAnswer[];

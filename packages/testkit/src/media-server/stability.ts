@@ -1,6 +1,6 @@
 import { madePng } from "./made-png.ts";
 import type { LoggedMediaRequest, MediaService } from "./media-server.ts";
-import { type ScriptedAnswer, ScriptedAnswers, unknownField } from "./scripted-answers.ts";
+import { ScriptedAnswers, type ServiceOptions, unknownField } from "./scripted-answers.ts";
 
 const SHARED = "prompt negative_prompt seed output_format aspect_ratio";
 
@@ -16,13 +16,7 @@ export class Stability implements MediaService {
   readonly #apiKey: string;
   readonly #answers: ScriptedAnswers;
 
-  constructor({
-    apiKey = "right-key",
-    answers,
-  }: {
-    readonly apiKey?: string;
-    readonly answers?: readonly ScriptedAnswer[];
-  } = {}) {
+  constructor({ apiKey = "right-key", answers }: ServiceOptions = {}) {
     this.#apiKey = apiKey;
     this.#answers = new ScriptedAnswers(answers);
   }
