@@ -14,7 +14,7 @@ import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
 import { shellPlace } from "../../tools/code/shell-places.ts";
 import { requireSession } from "../chat/require-session.ts";
-import { askerOf } from "../chat/session-kinds.ts";
+import { askerOf, isMergedChat } from "../chat/session-kinds.ts";
 import { isSideChat } from "../chat/side-chat.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
 import type { TurnActor } from "../people/turn-actor.ts";
@@ -116,9 +116,12 @@ export class CallJudges {
   }
 
   async #isSandboxed(session: SessionRow, toolName: string): Promise<boolean> {
-    if (session.mode !== "chat") return false;
-    if (isTemporary(session)) return SANDBOX_TOOLS.has(toolName);
-    return SANDBOX_CODE_TOOLS.has(toolName) && this.#deps.inSandbox(session);
+    if (session.mode === "chat" && isTemporary(session)) return SANDBOX_TOOLS.has(toolName);
+    if (!SANDBOX_CODE_TOOLS.has(toolName) || !isMergedChat(session)) return false;
+    // A task may begin without a folder too, and then there are no rules or modes to judge it by.
+    return (
+      session.workspaceId === null || (session.mode === "chat" && this.#deps.inSandbox(session))
+    );
   }
 
   async #shellCwd(session: SessionRow): Promise<string | null | undefined> {

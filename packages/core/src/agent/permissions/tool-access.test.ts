@@ -2,6 +2,8 @@ import { readFileSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { connectorContext } from "../../permissions/connector-context.ts";
+import { trialWorkspace } from "../../workspaces/trial-workspace.ts";
 import { ALLOW, trialAccess } from "./trial-access.ts";
 
 const DECLINED =
@@ -120,6 +122,31 @@ test("hooks rewrite, allow, ask and block, but a rule that asks or forbids stand
   ]);
   expect(saved).toEqual(["project Edit(/*)"]);
   expect(readFileSync(join(workspace.root, "a.txt"), "utf8")).toBe("three\n");
+});
+
+test("a task that has no folder yet is judged by the rules of the one it gets", async () => {
+  const folder = await trialWorkspace();
+  const { run } = await trialAccess({
+    session: { mode: "work" },
+    services: {
+      workspace: async () => null,
+      permissionContext: async () =>
+        connectorContext({ allow: [], ask: [], deny: [] }, folder.home),
+      chatSandboxAvailable: () => true,
+      chatSandbox: async () => folder,
+    },
+    review: () => "BLOCK: Nobody asked for that.",
+  });
+  const { results } = await run([
+    ["Bash", { command: "date" }],
+    ["Write", { file_path: "../a.txt", content: "" }],
+    ["Write", { file_path: "a.txt", content: "" }],
+  ]);
+  expect(results).toEqual([
+    expect.stringMatching(/^Auto mode blocked this action: Nobody asked/),
+    expect.stringMatching(/^Write works only inside this chat's sandbox folder/),
+    "Created a.txt (0 lines).",
+  ]);
 });
 
 test("a command is judged where the session's shell stands", async () => {
