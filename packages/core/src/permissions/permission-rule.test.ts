@@ -107,6 +107,14 @@ test("the rule offered with a card covers the call and its like", () => {
     ["mcp__github__create_issue", "mcp__github__create_issue"],
     ["Task explorer", "Agent(explorer)"],
     ["Skill review", "Skill(review)"],
+    // Anything broader would let more run than was asked about.
+    ["Bash  ", ""],
+    ["Bash A=*", ""],
+    ["Bash ./*.sh x", ""],
+    ["Bash ls *.md", "Bash(ls *)"],
+    ["Read /*/x", "Read(//?/**)"],
+    ["Edit **/x", "Edit(/??/**)"],
+    ["Grep /", ""],
   ];
   for (const [call, rule] of cases) expect(suggestRule(toCall(call), posix), call).toBe(rule);
   const line = toCall("Bash (cd a; if make; then ls -la; fi) | head -5");
@@ -116,6 +124,7 @@ test("the rule offered with a card covers the call and its like", () => {
   }
   expect(allow).toEqual(["Bash(cd *)", "Bash(make *)", "Bash(ls *)", "Bash(head *)"]);
   expect(suggestRule(toCall("Read D:\\x"), windows)).toBe("Read(//d:/x)");
+  expect(suggestRule(toCall("Read D:\\"), windows)).toBe("");
 });
 
 test("sensitive paths are known by what they hold", () => {

@@ -8,16 +8,19 @@ import { splitCommand } from "./shell/split-command.ts";
 /** Without rules, all of a line's commands count as new. */
 export type RuleContext = PathContext & Partial<Pick<PermissionContext, "rules">>;
 
-/** The rule that a permission card offers for a command line. */
+/** The rule that a permission card offers for a command line; empty when no rule can stand for it. */
 export function suggestCommandRule(line: string, context: RuleContext): string {
   const command = uncoveredCommand(line, context);
   const start = assignmentsEnd(command);
   const [first = "", second] = command.slice(start).split(/\s+/, 2);
   // It only sets variables or empties a file; anything could run behind that, too.
-  if (first === "" || /^\d*[<>]/.test(first)) return `Bash(${command})`;
+  const isWhole = first === "" || /^\d*[<>]/.test(first);
   const isSubcommand = WITH_SUBCOMMANDS.has(first) && second && !second.startsWith("-");
   const name = isSubcommand ? `${first} ${second}` : first;
-  return `Bash(${command.slice(0, start)}${name} *)`;
+  const named = isWhole ? command : command.slice(0, start) + name;
+  // In a rule, a star stands for any command, and so does nothing at all.
+  if (named === "" || named.includes("*")) return "";
+  return isWhole ? `Bash(${named})` : `Bash(${named} *)`;
 }
 
 /** Programs whose second word says what they do. */

@@ -4,7 +4,7 @@ import type { JudgedCall } from "./permission-decision.ts";
 import { EDIT_TOOLS, pathInput } from "./permission-rule.ts";
 import { type RuleContext, suggestCommandRule } from "./suggest-command-rule.ts";
 
-/** The rule that a permission card offers under "Always allow". */
+/** The rule that a permission card offers under "Always allow"; empty when the call can't have one. */
 export function suggestRule(call: JudgedCall, context: RuleContext): string {
   const { name, input } = call;
   if (name.startsWith("mcp__")) return name;
@@ -15,7 +15,7 @@ export function suggestRule(call: JudgedCall, context: RuleContext): string {
     return host ? `WebFetch(domain:${host})` : "WebFetch";
   }
   const outside = pathRule(call, context);
-  if (outside) return outside;
+  if (outside !== undefined) return outside;
   if (EDIT_TOOLS.has(name)) return editRule(input, context);
   if ((name === "Agent" || name === "Task") && typeof input.subagent_type === "string") {
     return `Agent(${input.subagent_type})`;
@@ -31,10 +31,13 @@ function editRule(input: JudgedCall["input"], { cwd, projectRoot, flavor }: Rule
   const relative = ops.relative(ops.absolute(path, cwd), projectRoot ?? cwd);
   if (relative === undefined) return "Edit";
   const folder = relative.slice(0, Math.max(relative.lastIndexOf("/"), 0));
-  return folder === "" ? "Edit(/*)" : `Edit(/${folder}/**)`;
+  return folder === "" ? "Edit(/*)" : `Edit(/${literal(folder)}/**)`;
 }
 
-/** The rule for the folder of a path outside the project; undefined for any other call. */
+/** A star in a name would cover every folder beside it; of the patterns, `?` covers it most closely. */
+const literal = (path: string) => path.replaceAll("*", "?");
+
+/** The rule for the folder of a path outside the project; undefined for any other call, empty for a disk. */
 export function pathRule(
   call: JudgedCall,
   { cwd, projectRoot, flavor }: RuleContext,
@@ -48,8 +51,10 @@ export function pathRule(
   const absolute = ops.absolute(path, cwd);
   if (ops.within(absolute, projectRoot ?? cwd)) return undefined;
   const key = ops.key(absolute).replace(/^\//, "");
+  // One look at the top of a disk is no leave to read all of it.
+  if (/^(?:[A-Za-z]:\/?)?$/.test(key)) return "";
   const folder = searches ? key : key.slice(0, Math.max(key.lastIndexOf("/"), 0));
   const isBareDrive = /^[A-Za-z]:$/.test(folder);
-  const covered = folder === "" || isBareDrive ? key : `${folder}/**`;
+  const covered = folder === "" || isBareDrive ? literal(key) : `${literal(folder)}/**`;
   return `${isEdit ? "Edit" : "Read"}(//${covered})`;
 }
