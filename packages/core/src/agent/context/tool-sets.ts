@@ -1,3 +1,4 @@
+import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
 import { BUILTIN_TOOLS } from "../../tools/builtin-tools.ts";
@@ -6,6 +7,7 @@ import { isMergedChat } from "../chat/session-kinds.ts";
 import type { ChatServiceDeps } from "../ports.ts";
 import type { SubAgents } from "../runs/sub-agents.ts";
 import type { FolderTools } from "../tools/folder-tools.ts";
+import { followFolder } from "../tools/follow-folder.ts";
 import { type MadeToolsDeps, madeTools } from "../tools/made-tools.ts";
 import { isOffered, type SessionFacts, type SessionKind } from "../tools/offers.ts";
 import type { OwnTools } from "../tools/own-tools.ts";
@@ -15,6 +17,7 @@ export interface ToolSetsDeps
   extends SessionFactsDeps,
     MadeToolsDeps,
     Pick<ChatServiceDeps, "extensions"> {
+  readonly repo: MadeToolsDeps["repo"] & Pick<SessionRepo, "getRow">;
   readonly ownTools: OwnTools;
   readonly folderTools: Pick<FolderTools, "in" | "inTemporaryChat" | "onFirstUse">;
   readonly subAgents: Pick<SubAgents, "definedAgent">;
@@ -31,23 +34,27 @@ export class ToolSets {
   }
 
   readonly toolsFor = async (session: SessionRow): Promise<AgentTool[]> => {
-    const { extensions, toolServices, subAgents, ownTools } = this.#deps;
+    const { extensions, toolServices, subAgents, ownTools, repo } = this.#deps;
     const catalog = await extensions(session);
     const folder = await toolServices.workspace(session);
     const facts = await sessionFacts(this.#deps, session, folder, catalog);
     const isChild = facts.kind === "child";
-    const [folderTools, memoryTools, connectorTools, agent] = await Promise.all([
-      this.#folderTools(session, folder, facts.kind),
+    const toolsIn = async (row: SessionRow, place: Workspace | null) => [
+      ...(await this.#folderTools(row, place, facts.kind)),
+      ...madeTools(this.#deps, facts, place, catalog),
+    ];
+    const [ownToFolder, memoryTools, connectorTools, agent] = await Promise.all([
+      toolsIn(session, folder),
       isChild || facts.shared ? [] : toolServices.memoryTools(session),
       this.#connectorTools(session, facts),
       subAgents.definedAgent(session),
     ]);
-    const known = [
-      ...folderTools,
-      ...(isChild ? ownTools.child : ownTools.main),
-      ...madeTools(this.#deps, facts, folder, catalog),
-      ...memoryTools,
-    ];
+    const folderTools = facts.canMove
+      ? followFolder(ownToFolder, session, repo, async (moved) =>
+          toolsIn(moved, await toolServices.workspace(moved)),
+        )
+      : ownToFolder;
+    const known = [...folderTools, ...(isChild ? ownTools.child : ownTools.main), ...memoryTools];
     const offered = new Set<string>(BUILTIN_TOOLS.filter((name) => isOffered(name, facts)));
     const tools = [...known.filter(({ name }) => offered.has(name)), ...connectorTools];
     if (!agent) return tools;

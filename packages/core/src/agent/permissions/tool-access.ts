@@ -69,12 +69,12 @@ export class ToolAccess {
   };
 
   async #decide(request: AuthorizeRequest, judge: Judge): Promise<AccessVerdict> {
-    const { session, signal } = request;
+    const { signal } = request;
     const first = judgedCall(request.call);
     let decision = await judge.decide(first);
     if (decision.behavior === "deny") return refuse(refusal(decision));
 
-    const hooks = await this.#deps.hooks.forSession(session);
+    const hooks = await this.#deps.hooks.forSession(judge.session);
     const said = await hooks.beforeTool(request.call, signal);
     if (signal.aborted) return refuse(STOPPED.message);
     if (said.block !== undefined) {
@@ -101,7 +101,8 @@ export class ToolAccess {
   async #review(asked: Asked): Promise<AccessVerdict> {
     const { redirects, reviews, screen } = this.#deps;
     const { request, judge, call, decision, allowed } = asked;
-    const { session, messageId, signal } = request;
+    const { messageId, signal } = request;
+    const { session } = judge;
     const declined = redirects.declinedWay(session.id, call, messageId);
     if (declined !== undefined) {
       const suggested = declined ? `: ${declined}` : ".";
@@ -129,7 +130,8 @@ export class ToolAccess {
   async #askPerson(asked: Asked): Promise<AccessVerdict> {
     const { interactions, previews } = this.#deps;
     const { request, judge, call, decision, reason } = asked;
-    const { session, signal } = request;
+    const { signal } = request;
+    const { session } = judge;
     const position =
       call.name === "Edit" ? await previews.editPosition(session, call.input, signal) : null;
     const card: PermissionRequest = {
@@ -173,12 +175,12 @@ export class ToolAccess {
     remember: PermissionAnswer["remember"],
   ): Promise<void> {
     const { reviews, screen, redirects, rules, rememberProjectRule, rememberRule } = this.#deps;
-    const { request, judge, call, decision } = asked;
-    const { session } = request;
+    const { judge, call, decision } = asked;
+    const { session } = judge;
     reviews.personApproved(judge.asker);
     if (asked.takesScreen) screen.take(session.id);
     redirects.remove(session.id, call);
-    if (decision.warning !== undefined) return;
+    if (decision.warning !== undefined || rule === "") return;
 
     if (!remember) {
       if (LOOKS.has(call.name) && judge.looksOutside(call)) rules.allowLook(judge.ruleKey, rule);

@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, realpathSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { trialFolder } from "../../trial-folder.ts";
 import { trialDesktop } from "./trial-desktop.ts";
 
 test("an agent plans, asks, changes files and has another agent look at them", async () => {
@@ -65,6 +66,24 @@ test("a chat gets a folder of its own with its first call", async () => {
   expect(await ask(id, "How much is it?")).toContainEqual(expect.stringMatching(/1\t42$/));
   expect(await folderOf()).toEqual(expect.any(String));
   server.assertClean();
+});
+
+test("a session's tools go along when it moves to another folder in mid-turn", async () => {
+  const stock = realpathSync(trialFolder());
+  const write = { file_path: "new.md", content: "Flour" };
+  const { ada, ask, folder, workspaceId, model } = await trialDesktop(
+    [
+      { match: { last: "Go on" }, reply: [{ call: "ChangeDirectory", args: { path: stock } }] },
+      { match: { last: "now works in" }, reply: [{ call: "Write", args: write }] },
+      { match: { last: "new.md" }, reply: [{ call: "Bash", args: { command: "pwd" } }] },
+    ],
+    { models: [{ id: "scripted", context: 200_000 }] },
+  );
+  const { id } = await ada.call("sessions.create", { mode: "code", workspaceId, model });
+  await ada.call("sessions.update", { id, permissionMode: "acceptEdits" });
+  const told = await ask(id, "Go on", [{ behavior: "allow" }, { behavior: "allow" }]);
+  expect(told).toContain(`${stock}\n\nExit code 0.`);
+  expect([folder, stock].map((place) => existsSync(join(place, "new.md")))).toEqual([false, true]);
 });
 
 test("in Auto mode a decision model judges beside the reviewer, and by itself once it may", async () => {
