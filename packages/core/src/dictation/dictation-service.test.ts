@@ -1,8 +1,13 @@
 import { setImmediate } from "node:timers/promises";
 import type { BuiltinSpeechState, DictationUpdate } from "@velmora/protocol/dictation";
+import { SpeechToText } from "@velmora/testkit/media-server/speech-to-text";
 import { expect, test, vi } from "vitest";
+import { systemClock } from "../clock.ts";
+import { trialMediaServer } from "../media/trial-media-server.ts";
 import { HeldClock } from "../scripted-clock.ts";
 import { type DictationDeps, DictationService } from "./dictation-service.ts";
+import { madeSound } from "./made-sound.ts";
+import { type ConnectSocket, connectWebSocket } from "./realtime/connect-websocket.ts";
 import type { SpeechEngine, SpeechEvents } from "./speech-engine.ts";
 
 /** The sound is text, and the engine hears it letter by letter. */
@@ -159,11 +164,12 @@ test("a window dictates once at a time, a person in four windows", async () => {
 
 test("a dictation that ends while its engine opens never begins", async () => {
   const { service, model, engines, window } = start();
-  const { owner, begin } = window();
+  const { owner, ids, begin } = window();
   const opened = Promise.withResolvers<void>();
   model.opening = opened.promise;
   const starting = begin();
-  service.dropAll(owner);
+  await setImmediate();
+  expect(await service.stop(owner, ids[0] ?? "")).toEqual({ text: "" });
   opened.resolve();
   await expect(starting).rejects.toThrow("That dictation was stopped.");
   expect(engines[0]?.isAborted).toBe(true);
@@ -202,6 +208,36 @@ test("a language that the built-in model doesn't know goes elsewhere, unless an 
   expect(await open({ media }, "auto")).toBe("built-in");
   expect(await open({ media, source: "builtin" }, "el")).toBe("built-in");
   expect(await open({}, "el")).toBe("built-in");
+});
+
+test("a live service hears people with the provider's key", async () => {
+  const server = await trialMediaServer(new SpeechToText());
+  const connect = vi.fn<ConnectSocket>((url, ...more) =>
+    connectWebSocket(
+      url.replace("wss://api.mistral.ai", server.url.replace("http", "ws")),
+      ...more,
+    ),
+  );
+  const mistral = { id: "m", type: "mistral", name: "Mistral", enabled: true } as const;
+  const text = [{ ...mistral, baseUrl: "https://api.mistral.ai" }];
+  const service = new DictationService({
+    builtin: null,
+    settings: () => ({ enabled: true, text, media: [] }),
+    credentials: async ({ kind, id }) => ({ apiKey: `${kind} ${id}`, headers: {} }),
+    fetch: () => expect.unreachable(),
+    connect,
+    clock: systemClock,
+    log: () => {},
+  });
+  const owner = {};
+  const updates: string[] = [];
+  const { id, live } = await service.start(owner, "ada", { language: "auto" }, (update) =>
+    updates.push(update.text),
+  );
+  expect([live, connect.mock.calls[0]?.[1]]).toEqual([true, { Authorization: "Bearer text m" }]);
+  service.audio(owner, id, 0, madeSound(1000));
+  expect(await service.stop(owner, id)).toEqual({ text: "The quick" });
+  expect(updates).toEqual(["The", "The quick"]);
 });
 
 test("only admins see what there is to choose from", () => {
