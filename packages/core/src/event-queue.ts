@@ -2,6 +2,7 @@
 export class EventQueue<Event> {
   #events: Event[] = [];
   #ended = false;
+  #failure: unknown;
   #wake = () => {};
 
   push(...events: readonly Event[]): void {
@@ -9,8 +10,10 @@ export class EventQueue<Event> {
     this.#wake();
   }
 
-  end(): void {
+  /** @param failure what the taker fails with, after the events that came before */
+  end(failure?: unknown): void {
     this.#ended = true;
+    this.#failure ??= failure;
     this.#wake();
   }
 
@@ -20,6 +23,7 @@ export class EventQueue<Event> {
       this.#events = [];
       for (const event of events) yield event;
       if (this.#events.length > 0) continue;
+      if (this.#failure !== undefined) throw this.#failure;
       if (this.#ended) return;
       await new Promise<void>((resolve) => {
         this.#wake = resolve;

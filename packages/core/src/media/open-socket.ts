@@ -1,4 +1,5 @@
 import { WebSocket } from "ws";
+import { EventQueue } from "../event-queue.ts";
 import type { MediaSocket, OpenSocket } from "./media-socket.ts";
 
 /** Previews of a whole clip are the largest messages that come. */
@@ -14,10 +15,7 @@ export const openSocket: OpenSocket = async (url, signal) => {
 class DirectSocket implements MediaSocket {
   readonly opening: Promise<void>;
   readonly #socket: WebSocket;
-  readonly #messages: (string | Uint8Array)[] = [];
-  #wakeReader = () => {};
-  #isClosed = false;
-  #failure: Error | undefined;
+  readonly #messages = new EventQueue<string | Uint8Array>();
 
   constructor(url: string, signal: AbortSignal) {
     const socket = new WebSocket(url, { maxPayload: MAX_MESSAGE_BYTES });
@@ -32,18 +30,17 @@ class DirectSocket implements MediaSocket {
     socket.on("message", (data, isBinary) => {
       const bytes = Array.isArray(data) ? Buffer.concat(data) : Buffer.from(data as ArrayBuffer);
       this.#messages.push(isBinary ? bytes : bytes.toString());
-      this.#wakeReader();
     });
     socket.on("error", () => {
-      this.#failure = signal.aborted
+      const failure = signal.aborted
         ? undefined
         : new Error(`The connection to ${new URL(url).host} failed.`);
-      opening.reject(this.#failure ?? signal.reason);
+      opening.reject(failure ?? signal.reason);
+      this.#messages.end(failure);
     });
     socket.on("close", () => {
-      this.#isClosed = true;
       signal.removeEventListener("abort", abort);
-      this.#wakeReader();
+      this.#messages.end();
     });
   }
 
@@ -55,19 +52,7 @@ class DirectSocket implements MediaSocket {
     this.#socket.close();
   }
 
-  async *[Symbol.asyncIterator](): AsyncGenerator<string | Uint8Array> {
-    for (;;) {
-      const message = this.#messages.shift();
-      if (message !== undefined) {
-        yield message;
-      } else if (this.#isClosed) {
-        if (this.#failure) throw this.#failure;
-        return;
-      } else {
-        await new Promise<void>((wake) => {
-          this.#wakeReader = wake;
-        });
-      }
-    }
+  [Symbol.asyncIterator](): AsyncIterator<string | Uint8Array> {
+    return this.#messages[Symbol.asyncIterator]();
   }
 }

@@ -1,4 +1,5 @@
 import { DeviceSocketLine, type DeviceSocketSend } from "@velmora/protocol/device-start";
+import { EventQueue } from "../../event-queue.ts";
 import { parseJson } from "../../loose-values.ts";
 import type { MediaSocket, OpenSocket } from "../../media/media-socket.ts";
 import type { LineChannel } from "../line-channel.ts";
@@ -35,12 +36,10 @@ class RelayedSocket implements MediaSocket {
   readonly #signal: AbortSignal;
   readonly #opening = Promise.withResolvers<void>();
   readonly #openTimer: NodeJS.Timeout;
-  readonly #messages: (string | Uint8Array)[] = [];
+  readonly #messages = new EventQueue<string | Uint8Array>();
   #queuedBytes = 0;
-  #wakeReader = () => {};
   #isOpen = false;
   #isEnded = false;
-  #error: unknown;
 
   constructor(channel: LineChannel, host: string, signal: AbortSignal) {
     this.#channel = channel;
@@ -67,20 +66,9 @@ class RelayedSocket implements MediaSocket {
   }
 
   async *[Symbol.asyncIterator](): AsyncGenerator<string | Uint8Array> {
-    for (;;) {
-      const message = this.#messages.shift();
-      if (message !== undefined) {
-        this.#queuedBytes -= message.length;
-        yield message;
-      } else if (this.#error !== undefined) {
-        throw this.#error;
-      } else if (this.#isEnded) {
-        return;
-      } else {
-        await new Promise<void>((wake) => {
-          this.#wakeReader = wake;
-        });
-      }
+    for await (const message of this.#messages) {
+      this.#queuedBytes -= message.length;
+      yield message;
     }
   }
 
@@ -105,7 +93,6 @@ class RelayedSocket implements MediaSocket {
       return;
     }
     this.#messages.push(message);
-    this.#wakeReader();
   }
 
   readonly #aborted = () => this.#cut(this.#isOpen ? undefined : this.#signal.reason);
@@ -119,12 +106,11 @@ class RelayedSocket implements MediaSocket {
   #end(error?: unknown): void {
     if (this.#isEnded) return;
     this.#isEnded = true;
-    this.#error = error;
     clearTimeout(this.#openTimer);
     this.#signal.removeEventListener("abort", this.#aborted);
     this.#opening.reject(
       error ?? new Error(`The connection to ${this.#host} ended before it opened.`),
     );
-    this.#wakeReader();
+    this.#messages.end(error);
   }
 }
