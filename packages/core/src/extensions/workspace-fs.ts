@@ -1,3 +1,4 @@
+import { readText } from "../workspaces/read-text.ts";
 import type { Workspace } from "../workspaces/workspace.ts";
 import type { ExtensionFs } from "./extension-source.ts";
 
@@ -16,14 +17,7 @@ export function workspaceFs({
         return [];
       }
     },
-    read: async (path) => {
-      try {
-        const { content, binary } = await runner.call("fs.read", { path });
-        return binary ? null : content;
-      } catch {
-        return null;
-      }
-    },
+    read: (path) => readText(runner, path),
     realpath: async (path) => (await runner.call("fs.stat", { path })).path,
   };
 }

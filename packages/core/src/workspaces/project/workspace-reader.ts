@@ -1,5 +1,6 @@
 import { RUNNER_ANCESTOR_NAMES } from "@velmora/protocol/runner";
 import { type InstructionReader, readAncestors } from "../../prompts/instruction-files.ts";
+import { readText } from "../read-text.ts";
 import type { Workspace } from "../workspace.ts";
 
 const MAX_RULE_FILES = 200;
@@ -7,14 +8,7 @@ const MAX_RULE_FILES = 200;
 /** Reads a folder's instruction files, on whichever machine it lies. */
 export function workspaceReader({ runner }: Pick<Workspace, "runner">): InstructionReader {
   return {
-    read: async (path) => {
-      try {
-        const { content, binary } = await runner.call("fs.read", { path });
-        return binary ? null : content;
-      } catch {
-        return null;
-      }
-    },
+    read: (path) => readText(runner, path),
     readAncestors: (from, names) => {
       const request = async (asked: readonly string[]) => {
         const known = RUNNER_ANCESTOR_NAMES.filter((name) => asked.includes(name));
