@@ -91,12 +91,11 @@ export class NavigatorNotes {
     const ref = actor.ref ?? root.model ?? session.model;
     if (ref === null) return null;
     const model = await models.resolve(ref, actor.modelUser);
-    const timeLimit = AbortSignal.timeout(NAVIGATOR_MS);
     const reply = await collectText(model, {
       system: [{ text: template("coop-navigator", promptOverrides()) }],
       user: await this.#question(session, call),
       maxOutputTokens: MAX_OUTPUT_TOKENS,
-      signal: AbortSignal.any([signal, timeLimit]),
+      signal: AbortSignal.any([signal, AbortSignal.timeout(NAVIGATOR_MS)]),
       queue: { priority: "background", timeoutMs: REQUEST_MS },
       onUsage: (usage) =>
         recordUsage({
@@ -108,8 +107,6 @@ export class NavigatorNotes {
           participant: actor.forParticipant,
         }),
     });
-    // A remark that was cut off ends like a whole one.
-    timeLimit.throwIfAborted();
     return reply.trim();
   }
 

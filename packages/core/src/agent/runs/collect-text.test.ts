@@ -41,6 +41,16 @@ test("a failed reply fails, whatever came before", async () => {
   await expect(collectText(model, question)).rejects.toThrow("The model is gone.");
 });
 
+test("a reply that was cut off isn't taken for a whole one", async () => {
+  const { model } = answering([
+    { type: "text", delta: "Don't " },
+    { type: "finish", reason: "aborted" },
+  ]);
+  const tooLate = AbortSignal.abort(new Error("That took too long."));
+  const reply = collectText(model, { ...question, signal: tooLate });
+  await expect(reply).rejects.toThrow("That took too long.");
+});
+
 test("models think as little about it as they can", async () => {
   const efforts = await Promise.all(
     [

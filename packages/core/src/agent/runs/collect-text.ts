@@ -15,7 +15,7 @@ export interface HelperRequest {
   readonly onUsage?: (usage: Usage) => void;
 }
 
-/** Answers the reply's text as it came; fails with the provider's message. */
+/** Answers the whole reply's text as it came; fails with the provider's message. */
 export async function collectText(model: ResolvedModel, request: HelperRequest): Promise<string> {
   const { adapter, info } = model;
   const { system, user, maxOutputTokens, signal, queue, onUsage } = request;
@@ -36,6 +36,8 @@ export async function collectText(model: ResolvedModel, request: HelperRequest):
     if (event.type === "usage") onUsage?.(event.usage);
     if (event.type === "finish" && event.error) throw new Error(event.error.message);
   }
+  // A reply that was cut off ends like a whole one.
+  signal.throwIfAborted();
   return text;
 }
 

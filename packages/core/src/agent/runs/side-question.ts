@@ -27,7 +27,7 @@ export async function askBeside(
   const { id: sessionId, userId, mode } = session;
   const timeLimit = AbortSignal.timeout(timeoutMs);
   const signal = question.signal ? AbortSignal.any([question.signal, timeLimit]) : timeLimit;
-  const answer = await collectText(model, {
+  return collectText(model, {
     system: [{ text: system }],
     user,
     maxOutputTokens,
@@ -35,7 +35,4 @@ export async function askBeside(
     queue: { priority, timeoutMs: requestMs, owner: sessionId, ...(onWait && { onWait }) },
     onUsage: (usage) => recordUsage({ model: model.info, sessionId, userId, mode, usage }),
   });
-  // An answer that was cut off ends like a whole one.
-  signal.throwIfAborted();
-  return answer;
 }
