@@ -1,10 +1,11 @@
 /**
  * Runs the backend of this computer without a window: it answers what the backend asks of its shell,
- * lets the owner set it up in the terminal, and shares it on the local network for browsers.
+ * lets the owner set it up in the terminal, opens the folders that the command line names, and shares
+ * it on the local network for browsers.
  */
 import { fork } from "node:child_process";
 import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { APP } from "@velmora/protocol/app";
 import { type Channel, channelOver } from "@velmora/protocol/channel";
 import { processLine } from "@velmora/protocol/channel-lines";
@@ -15,6 +16,9 @@ import { FromBackend, type FromShell, type ShellRequest } from "@velmora/protoco
 import { localConfigDir } from "./data-dir.ts";
 import { KeyFile } from "./key-file.ts";
 import { setUpOwner } from "./set-up-owner.ts";
+
+/** People name them from where they called npm, which runs this elsewhere. */
+const folders = process.argv.slice(2).map((folder) => resolve(process.env.INIT_CWD ?? "", folder));
 
 const keyFile = new KeyFile(join(localConfigDir(process.env), "secret-key"));
 const runnerDir = join(import.meta.dirname, "../../packages/runner/dist");
@@ -56,7 +60,7 @@ async function welcome(shell: Channel): Promise<void> {
   const port = shell.postWithPort({ kind: "connect" } satisfies FromShell);
   const window = createRpcClient(contract, channelTransport(port));
   try {
-    const { addresses, username, error } = await setUpOwner(window);
+    const { addresses, username, error } = await setUpOwner(window, folders);
     console.log(
       error ?? `${APP.name} is open at ${addresses.join(" and ")}. Sign in as ${username}.`,
     );

@@ -1,8 +1,8 @@
 import type { Backend } from "@velmora/core/backend/create-backend";
-import { APP } from "@velmora/protocol/app";
 import type { Channel, Port } from "@velmora/protocol/channel";
 import { channelTransport } from "@velmora/protocol/rpc/channel-transport";
 import { type FromBackend, FromShell } from "@velmora/protocol/shell-messages";
+import { DESKTOP_USER_AGENT } from "../desktop-user-agent.ts";
 import type { ComputerEvents } from "./desktop-platform.ts";
 import { readBlob } from "./read-blob.ts";
 import type { ShellRequests } from "./shell-requests.ts";
@@ -90,5 +90,3 @@ async function answerBlob(
     answer({ kind: "blob", id, found: false });
   }
 }
-
-const DESKTOP_USER_AGENT = `${APP.name} Desktop (${process.platform})`;

@@ -3,11 +3,22 @@ import { type AppContract, contract } from "@velmora/protocol/rpc/contract";
 import type { RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
 import { Prompt } from "./prompt.ts";
 
-/** Asks for what isn't set up yet, and shares the backend with the owner's browsers. */
-export async function setUpOwner(window: RpcClientInterface<AppContract>): Promise<NetworkShare> {
+/**
+ * Asks for what isn't set up yet, and shares the backend with the owner's browsers. They can't open
+ * folders of this computer themselves, so it opens those that are given.
+ */
+export async function setUpOwner(
+  window: RpcClientInterface<AppContract>,
+  folders: readonly string[],
+): Promise<NetworkShare> {
   const prompt = new Prompt();
   try {
     await signIn(window, prompt);
+    for (const path of folders) {
+      await window
+        .call("workspaces.addLocal", { path })
+        .catch((error) => console.error(error.message));
+    }
     const share = await window.call("network.status", {});
     if (share.enabled && share.passwordSet) return share;
     if (share.passwordSet) return await window.call("network.set", { enabled: true });
