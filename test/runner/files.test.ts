@@ -146,6 +146,12 @@ describe.each(reaches)("files over %s", (reach) => {
     expect(await runner.call("fs.write", { path: file, content: "new" })).toEqual({
       created: false,
     });
+    // Whoever allowed it knew its own name, and not that of a link in the folder.
+    await symlink(file, path("link.txt"));
+    for (const method of ["fs.read", "fs.write"] as const) {
+      const call = runner.call(method, { path: "link.txt", content: "x" });
+      await expect(call, method).rejects.toMatchObject(outsideError);
+    }
     await runner.call("fs.remove", { path: file });
     const beside = runner.call("fs.stat", { path: join(runner.outside, "secret") });
     await expect(beside).rejects.toMatchObject(outsideError);

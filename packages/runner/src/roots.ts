@@ -20,8 +20,10 @@ const MAX_LINKS = 40;
  * so this is the only guard against links that lead out.
  */
 export class Roots {
-  /** Each root under the name it was given and under its real one. */
-  readonly #reachable = new Set<string>();
+  /** Where each root really is, under the name it was given and under its real one. */
+  readonly #reachable = new Map<string, string>();
+  /** The real folders that the runner is there for. */
+  readonly #served = new Set<string>();
   /** Relative paths begin here. */
   readonly #base: string;
 
@@ -29,16 +31,22 @@ export class Roots {
     this.#base = base;
   }
 
-  async add(path: string): Promise<void> {
+  async serve(folder: string): Promise<void> {
+    this.#served.add(await this.add(folder));
+  }
+
+  /** Answers where it really is. */
+  async add(path: string): Promise<string> {
     const given = resolve(this.#base, path);
     const real = await realpath(given);
-    this.#reachable.add(given).add(real);
+    this.#reachable.set(given, real).set(real, real);
+    return real;
   }
 
   /** The absolute path, checked by its text only. */
   named(path: string): string {
     const absolute = resolve(this.#base, path);
-    if (!this.#reaches(absolute)) throw outside(path);
+    if (this.#rootOf(absolute).length === 0) throw outside(path);
     return absolute;
   }
 
@@ -46,7 +54,7 @@ export class Roots {
   async place(path: string): Promise<Place> {
     const asked = this.named(path);
     const real = await realTarget(asked);
-    if (!this.#reaches(real)) throw outside(path);
+    if (!this.#mayLead(asked, real)) throw outside(path);
     return { asked, real };
   }
 
@@ -54,13 +62,26 @@ export class Roots {
   async entry(path: string): Promise<string> {
     const asked = this.named(path);
     const entry = join(await realTarget(dirname(asked)), basename(asked));
-    if (!this.#reaches(entry)) throw outside(path);
+    if (!this.#mayLead(asked, entry)) throw outside(path);
     return entry;
   }
 
-  #reaches(path: string): boolean {
-    for (const root of this.#reachable) if (isWithin(root, path)) return true;
-    return false;
+  /**
+   * Links lead no further than the root that holds them, or into a served folder. A file that was
+   * added to be read under its own name could else be written through a link in the workspace.
+   */
+  #mayLead(asked: string, real: string): boolean {
+    return [...this.#served, ...this.#rootOf(asked)].some((root) => isWithin(root, real));
+  }
+
+  /** The innermost root that has the path by its name: that name, and where it really is. */
+  #rootOf(path: string): readonly string[] {
+    let innermost: readonly string[] = [];
+    for (const root of this.#reachable) {
+      const [name] = root;
+      if (name.length > (innermost[0]?.length ?? 0) && isWithin(name, path)) innermost = root;
+    }
+    return innermost;
   }
 }
 

@@ -87,7 +87,7 @@ export class Runner {
     const realFolders = await Promise.all(folders.map(realFolder));
     const [root = home] = realFolders;
     const roots = new Roots(root);
-    for (const folder of folders) await roots.add(folder);
+    for (const folder of folders) await roots.serve(folder);
 
     const shell = shellProgram(env);
     const context: RunnerContext = {
