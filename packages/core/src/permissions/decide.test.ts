@@ -39,6 +39,7 @@ test("each mode treats each kind of tool its own way", () => {
     ["ask allow allow deny deny allow", "Write", { file_path: "/w/src/a.c" }],
     ["ask allow review deny deny allow", "Write", { file_path: "/w/.GIT/hooks/pre-commit" }],
     ["ask allow review deny deny allow", "Edit", { file_path: "app/.envrc" }],
+    ["ask ask review deny deny allow", "Write", { file_path: ".velmora/a/..//settings.json" }],
     ["ask ask review deny deny allow", "Edit", { file_path: "../x" }],
     ["ask ask review deny deny allow", "NotebookEdit", { file_path: "a", notebook_path: "/x" }],
     ["ask ask review deny deny allow", "mcp__files__write"],

@@ -5,9 +5,15 @@ import { type DangerContext, dangerousReason } from "./dangerous-command.ts";
 import { outsideRoots } from "./outside-roots.ts";
 import { outsideWrite } from "./outside-write.ts";
 import type { JudgedCall, PermissionContext, PermissionDecision } from "./permission-decision.ts";
-import { EDIT_TOOLS, type PermissionRule, parseRule, ruleMatches } from "./permission-rule.ts";
+import {
+  callPath,
+  EDIT_TOOLS,
+  type PermissionRule,
+  parseRule,
+  ruleMatches,
+} from "./permission-rule.ts";
 import { planRefusal } from "./plan-refusal.ts";
-import { protectedTarget } from "./protected-target.ts";
+import { holdsRules, protectedTarget } from "./protected-target.ts";
 import { routineCleanup } from "./routine-cleanup.ts";
 import { SCRATCH_FOLDERS } from "./scratch-folders.ts";
 import { onlyLooks, takesScreen } from "./screen-use.ts";
@@ -301,5 +307,8 @@ function asEdit({ call, context, isAuto }: Judged): PermissionDecision | undefin
     return { behavior: "ask", reason: `${change}: the host approves that.` };
   }
   if (target && isAuto) return { behavior: "review", reason: `${change}.` };
+  if (target && holdsRules(callPath(call, context) ?? "")) {
+    return { behavior: "ask", reason: `${change}.` };
+  }
   return allow(isAuto ? "Auto mode: an edit in the workspace." : "Accept edits mode.");
 }

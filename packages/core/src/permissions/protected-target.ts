@@ -20,6 +20,10 @@ export function protectedTarget({ input }: JudgedCall): string | undefined {
   return typeof path === "string" ? protectedName(path) : undefined;
 }
 
+/** Whether a file holds rules and hooks of a folder: whoever writes it can let any command run. */
+export const holdsRules = (path: string): boolean =>
+  /(?:^|[/\\])\.(?:velmora|claude)[/\\]settings(?:\.local)?\.json[. ]*$/i.test(path);
+
 /** Some disks don't tell letter cases apart: `.GIT/hooks` may be `.git/hooks`. */
 export function protectedName(path: string): string | undefined {
   const names = path.toLowerCase().split(/[/\\]/);

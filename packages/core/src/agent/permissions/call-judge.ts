@@ -1,5 +1,6 @@
 import type { CoopSettings } from "@velmora/protocol/coop";
 import type { PermissionMode } from "@velmora/protocol/settings";
+import { pathOps } from "../../fs/path-ops.ts";
 import { credentialPath } from "../../permissions/credential-path.ts";
 import { decide } from "../../permissions/decide.ts";
 import { outsideRoots } from "../../permissions/outside-roots.ts";
@@ -8,6 +9,7 @@ import type {
   PermissionContext,
   PermissionDecision,
 } from "../../permissions/permission-decision.ts";
+import { callPath, EDIT_TOOLS } from "../../permissions/permission-rule.ts";
 import { SANDBOX_CODE_TOOLS, SANDBOX_TOOLS } from "../../permissions/sandbox-decide.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
@@ -107,10 +109,15 @@ export class CallJudges {
       ...{ session, asker, actor, isGuest, isShared, context, contextOf },
       host: isShared ? await coopTurns.hostParticipantId(session.id) : null,
       ruleKey: ruleKey(asker, actor),
-      decide: async (judged) =>
-        (await this.#isSandboxed(session, judged.name))
-          ? sandboxDecision(session, judged, this.#deps)
-          : decide(judged, contextOf(judged)),
+      decide: async (judged) => {
+        if (await this.#isSandboxed(session, judged.name)) {
+          return sandboxDecision(session, judged, this.#deps);
+        }
+        const decision = decide(judged, contextOf(judged));
+        if (decision.behavior !== "allow") return decision;
+        const linked = await this.#behindLink(session, judged, context);
+        return linked ? decide(linked, contextOf(linked)) : decision;
+      },
       looksOutside: (judged) => outsidePath(judged, context) !== undefined && !isCredential(judged),
     };
   }
@@ -122,6 +129,25 @@ export class CallJudges {
     return (
       session.workspaceId === null || (session.mode === "chat" && this.#deps.inSandbox(session))
     );
+  }
+
+  /**
+   * An edit by the name of the file that really changes, where a link in the workspace leads there:
+   * a repository may bring a `notes.md` that is its `.git/config`.
+   */
+  async #behindLink(
+    session: SessionRow,
+    call: JudgedCall,
+    context: PermissionContext,
+  ): Promise<JudgedCall | undefined> {
+    const path = EDIT_TOOLS.has(call.name) ? callPath(call, context) : undefined;
+    const folder = path === undefined ? null : await this.#deps.workspace(session);
+    if (path === undefined || !folder) return undefined;
+    // A new file has no place yet, and the runner keeps links from leading out of the folder.
+    const found = await folder.runner.call("fs.stat", { path }).catch(() => null);
+    const isElsewhere =
+      found && found.path !== path && pathOps(context.flavor).below(found.path, folder.root);
+    return isElsewhere ? { ...call, input: { ...call.input, file_path: found.path } } : undefined;
   }
 
   async #shellCwd(session: SessionRow): Promise<string | null | undefined> {

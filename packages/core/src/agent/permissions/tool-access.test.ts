@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { connectorContext } from "../../permissions/connector-context.ts";
@@ -122,6 +122,20 @@ test("hooks rewrite, allow, ask and block, but a rule that asks or forbids stand
   ]);
   expect(saved).toEqual(["project Edit(/*)"]);
   expect(readFileSync(join(workspace.root, "a.txt"), "utf8")).toBe("three\n");
+});
+
+test("an edit through a link is judged by the file that changes", async () => {
+  const { run, workspace } = await trialAccess({
+    files: { ".git/config": "[core]", "a.txt": "a" },
+    context: { mode: "auto" },
+    review: () => "BLOCK: Nobody asked for that.",
+  });
+  await symlink(".git/config", join(workspace.root, "notes.md"));
+  const write = (file_path: string) => ["Write", { file_path, content: "x" }] as const;
+  expect((await run([write("notes.md"), write("a.txt")])).results).toEqual([
+    expect.stringMatching(/^Auto mode blocked this action/),
+    "Updated a.txt (1 line).",
+  ]);
 });
 
 test("a task that has no folder yet is judged by the rules of the one it gets", async () => {
