@@ -1,8 +1,7 @@
-import { createHash } from "node:crypto";
-import { connectorFingerprintInput } from "@velmora/protocol/device-lending";
 import type { HttpFetch } from "../providers/http/follow-redirects.ts";
 import { deviceFetch } from "../workspaces/devices/device-fetch.ts";
 import type { DeviceLinks } from "../workspaces/devices/device-links.ts";
+import { connectorFingerprint } from "./connector-fingerprint.ts";
 import { guardedFetch, type PublicHost } from "./guarded-fetch.ts";
 import type { Errand, Way } from "./server-dialer.ts";
 
@@ -50,8 +49,7 @@ export class PersonalReach {
 
   async #program(id: string, { name, config, resolved, log, signal }: Errand): Promise<Way> {
     const { command = "", args } = config;
-    const agreedTo = connectorFingerprintInput(command, args, Object.keys(resolved.env));
-    const fingerprint = createHash("sha256").update(agreedTo).digest("hex");
+    const fingerprint = connectorFingerprint(command, args, Object.keys(resolved.env));
     let outdated: string | undefined;
     for (const deviceId of this.#devices) {
       const lent = this.#lentProgram(deviceId, id);
