@@ -8,14 +8,15 @@ import {
 import type { DeviceRequest } from "@velmora/protocol/device-request";
 import type { DeviceStart } from "@velmora/protocol/device-start";
 import { onTestFinished } from "vitest";
+import { LentAddresses } from "../../../../../src/remote/addresses/lent-addresses.ts";
 import { buildRunner } from "../../../../runner/scripts/build.ts";
 import { messageOf } from "../../message-of.ts";
+import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
 import { trialFolder } from "../../trial-folder.ts";
 import { DeviceLinkError } from "../device-link-error.ts";
 import type { AttachedDevice, DeviceSocket } from "../device-socket.ts";
 import type { LineChannel } from "../line-channel.ts";
 import { hostRunnerBinary, spawnRunner } from "../runner-client.ts";
-import { lentHttp, lentSocket } from "./trial-lent-address.ts";
 
 type Answers = {
   readonly [Op in DeviceRequest["op"]]?: (
@@ -58,6 +59,11 @@ export function trialDevice(
   const channels = new Map<string, LineChannel>();
   let lending = { ...NO_LENDING, ...facts.lending };
   let isConnected = true;
+  const addresses = new LentAddresses({
+    deviceName: "Laptop",
+    lending: async () => lending,
+    fetch: plainHttpFetch(fetch),
+  });
 
   const disconnect = () => {
     if (!isConnected) return;
@@ -141,10 +147,10 @@ export function trialDevice(
     return spawnRunner({ binaryPath: hostRunnerBinary(builds), roots: [root] });
   };
 
-  const start = (service: DeviceStart, log: (line: string) => void): LineChannel => {
+  const start = async (service: DeviceStart, log: (line: string) => void): Promise<LineChannel> => {
     if (facts.start) return facts.start(service, log);
-    if (service.kind === "http") return lentHttp(service, lending);
-    if (service.kind === "ws") return lentSocket(service, lending);
+    if (service.kind === "http") return addresses.http(service);
+    if (service.kind === "ws") return addresses.ws(service);
     throw new Error("The laptop doesn't run that.");
   };
 
