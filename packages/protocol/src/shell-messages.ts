@@ -55,14 +55,17 @@ export const FromBackend = z.union([
 ]);
 export type FromBackend = z.infer<typeof FromBackend>;
 
+export const ShellAnswer = z.object({
+  kind: z.literal("res"),
+  id: RequestId,
+  ok: z.boolean(),
+  value: z.unknown().optional(),
+  error: z.string().optional(),
+});
+export type ShellAnswer = z.infer<typeof ShellAnswer>;
+
 export const FromShell = z.discriminatedUnion("kind", [
-  z.object({
-    kind: z.literal("res"),
-    id: RequestId,
-    ok: z.boolean(),
-    value: z.unknown().optional(),
-    error: z.string().optional(),
-  }),
+  ShellAnswer,
   /** Comes with the port of a window, which is then served. */
   z.object({ kind: z.literal("connect"), token: z.string().optional() }),
   z.object({
