@@ -32,7 +32,7 @@ const NOT_INSTRUCTIONS: ReadonlySet<string> = new Set([
 const MAX_CHARS = 20_000;
 
 export interface NestedInstructionsDeps extends Pick<ToolServices, "workspace"> {
-  readonly repo: Pick<SessionRepo, "history">;
+  readonly repo: Pick<SessionRepo, "getRow" | "history">;
   readonly settings: () => Pick<SettingsSchema, "compat">;
   readonly promptOverrides: () => TemplateOverrides;
 }
@@ -57,7 +57,9 @@ export class NestedInstructions implements SessionMemory {
   async noteFor(session: SessionRow, { name, input }: ToolCall): Promise<string | null> {
     const path = isPlainObject(input) ? input.file_path : undefined;
     if (!FILE_TOOLS.has(name) || typeof path !== "string" || isTemporary(session)) return null;
-    const workspace = await this.#deps.workspace(session).catch(() => null);
+    // The session may have moved to another folder since its turn began.
+    const now = await this.#deps.repo.getRow(session.id);
+    const workspace = now ? await this.#deps.workspace(now).catch(() => null) : null;
     if (!workspace?.trusted) return null;
     const folder = folderOf(modelText(path), workspace);
     if (folder === undefined) return null;
