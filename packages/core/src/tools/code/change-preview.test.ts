@@ -37,6 +37,18 @@ test("a waiting call is shown against the file as it is now", async () => {
   });
 });
 
+test("a long text is compared as a short one is", async () => {
+  const text = "a\n".repeat(60_000);
+  const { runner } = await trialWorkspace({ "long.txt": text });
+  const input = { file_path: "long.txt", content: `${text}b\n` };
+  const { state, rows } = await changePreview(runner, { name: "Write", input });
+  expect(state).toBe("ready");
+  expect(rows.slice(-2)).toEqual([
+    { kind: "context", text: "a", line: 60_000, oldLine: 60_000 },
+    { kind: "add", text: "b", line: 60_001 },
+  ]);
+});
+
 test("a long file is folded evenly around its changes", () => {
   const lines = Array.from({ length: 3_000 }, (_, index) => `${index + 1}\n`);
   const after = lines.with(1_499, "changed\n").join("");

@@ -1,7 +1,8 @@
-import type { ChangePreview, ChangeRow } from "@velmora/protocol/interactions";
+import type { ChangePreview } from "@velmora/protocol/interactions";
 import type { EditPlace } from "@velmora/protocol/messages";
 import type { RunnerResult } from "@velmora/protocol/runner";
 import { rec, str } from "../../loose-values.ts";
+import { compareTexts } from "../../workspaces/compare-texts.ts";
 import { fileErrorName } from "../../workspaces/runner-failure.ts";
 import type { WorkspaceRunner } from "../../workspaces/workspace.ts";
 import { modelText } from "../model-text.ts";
@@ -39,18 +40,16 @@ export async function changePreview(
   const file = await readFile(runner, path, signal);
   if (!("content" in file)) {
     if (file.state !== "missing") return file;
-    return written === undefined
-      ? without("unreadable")
-      : { state: "new", rows: changeRows("", modelText(written)) };
+    return written === undefined ? without("unreadable") : compared("", modelText(written), "new");
   }
 
   if (isWrite) {
     if (written === undefined) return without("unreadable");
-    return ready(changeRows(file.content, modelText(written)));
+    return compared(file.content, modelText(written));
   }
   const edit = editInput(call.input);
   const applied = edit && applyEdit(file.content, edit);
-  return applied ? ready(changeRows(file.content, applied.updated)) : without("stale");
+  return applied ? compared(file.content, applied.updated) : without("stale");
 }
 
 /** What a past Edit changed, seen in the file as it is now. Never fails. */
@@ -65,7 +64,7 @@ export async function editedPreview(
   const file = await readFile(runner, edit.file_path, signal);
   if (!("content" in file)) return file;
   const before = unapplyEdit(file.content, edit, place);
-  return before === undefined ? without("stale") : ready(changeRows(before, file.content));
+  return before === undefined ? without("stale") : compared(before, file.content);
 }
 
 function editInput(input: unknown): EditInput | undefined {
@@ -79,7 +78,18 @@ function editInput(input: unknown): EditInput | undefined {
     : undefined;
 }
 
-const ready = (rows: ChangeRow[]): ChangePreview => ({ state: "ready", rows });
+const rowsWorker = new URL("./change-rows-worker.ts", import.meta.url);
+
+async function compared(
+  before: string,
+  after: string,
+  state: "ready" | "new" = "ready",
+): Promise<ChangePreview> {
+  const compare = () => changeRows(before, after);
+  const rows = await compareTexts({ before, after }, compare, rowsWorker).catch(() => undefined);
+  return rows ? { state, rows } : without("tooLarge");
+}
+
 const without = (state: ChangePreview["state"]): ChangePreview => ({ state, rows: [] });
 
 /** The file, or why its change can't be shown. */
