@@ -1,4 +1,5 @@
 import type { SshAnswer, SshPrompt } from "@velmora/protocol/ssh";
+import { SshError } from "../workspaces/ssh/ssh-error.ts";
 import type { Services } from "./services.ts";
 
 const ANSWER_MS = 5 * 60_000;
@@ -18,12 +19,12 @@ export class SshPrompts {
     this.#services = services;
   }
 
-  /** Fails when nobody answers. */
+  /** Fails with an `SshError` when nobody answers. */
   ask(userId: string, prompt: SshPrompt): Promise<SshAnswer> {
     const { promise, resolve, reject } = Promise.withResolvers<SshAnswer>();
     const timer = setTimeout(() => {
       this.#close(prompt.id, userId);
-      reject(new Error("Nobody answered the connection prompt in time."));
+      reject(new SshError("Nobody answered the connection prompt in time."));
     }, ANSWER_MS).unref();
     this.#waiting.set(prompt.id, { userId, answered: resolve, timer });
     this.#services.broadcasts.emitToUser(userId, "ssh.prompt", prompt);

@@ -35,6 +35,8 @@ export async function signIn(connection: SshConnection, deps: SignInDeps): Promi
   let answers: SshAnswers = { trust: false, password: savedPassword };
   let acceptedKey: string | undefined;
   let keeps = false;
+  /** Many hosts ask for passwords that they never accept, and let people in by their key alone. */
+  let wasPasswordAsked = false;
 
   for (let round = 1; round <= MAX_ROUNDS; round++) {
     const { code, stderr, prompts } = await deps.probe(answers);
@@ -60,7 +62,8 @@ export async function signIn(connection: SshConnection, deps: SignInDeps): Promi
     }
 
     const passwords = questions.filter((question) => question.kind === "password");
-    const question = passwords.find(({ prompt }) => !isKeyPassphrase(prompt)) ?? passwords[0];
+    const question =
+      passwords.find(({ prompt }) => isKeyPassphrase(prompt) === wasPasswordAsked) ?? passwords[0];
     if (!question) throw new SshError(failureMessage(connection, stderr, code));
     const passphrase = isKeyPassphrase(question.prompt);
     const wasSaved = password !== undefined && password === savedPassword;
@@ -70,6 +73,7 @@ export async function signIn(connection: SshConnection, deps: SignInDeps): Promi
       continue;
     }
 
+    wasPasswordAsked = !passphrase;
     const answer = await deps.prompt({
       id: randomUUID(),
       kind: "password",
@@ -84,7 +88,7 @@ export async function signIn(connection: SshConnection, deps: SignInDeps): Promi
     }
     keeps = question.canSave && answer.save === true;
     if (wasSaved && !keeps) saved?.delete();
-    answers = { ...answers, password: answer.password, ...(passphrase && { passphrase }) };
+    answers = { ...answers, password: answer.password, passphrase: passphrase || undefined };
   }
   throw new SshError(`Couldn't sign in to ${connection.name}.`);
 }

@@ -96,16 +96,21 @@ test("a saved password that is refused goes, unless the new one takes its place"
   expect(trial.savedPassword()).toBeUndefined();
 });
 
-test("a key's passphrase is asked for only where no password is, and works again once saved", async () => {
+test("a key's passphrase is asked for when no password is accepted, and works again once saved", async () => {
   const trial = trialAccess({ passphrase: "unlock", password: "open" }, [{ password: "open" }]);
   await trial.access().shell("ada", "ada@build");
-  expect(trial.asked).toMatchObject([{ prompt: "ada@build's password:" }]);
+  const [password, passphrase] = ["ada@build's password:", "Enter passphrase for key '/key':"];
+  expect(trial.asked.splice(0)).toMatchObject([{ prompt: password }]);
+
+  const wrongOnes = [{ password: "no" }, { password: "no" }, { password: "unlock" }];
+  trial.answers.push(...wrongOnes, { password: "unlock", save: true });
+  await trial.access().shell("ada", "ada@build");
+  const questions = [password, passphrase, password, passphrase].map((prompt) => ({ prompt }));
+  expect(trial.asked.splice(0)).toMatchObject(questions);
 
   trial.host.set({ password: null });
-  trial.answers.push({ password: "unlock", save: true });
-  await trial.access().shell("ada", "ada@build");
   const shell = await trial.access().shell("ada", "ada@build");
-  expect(trial.asked.slice(1)).toMatchObject([{ prompt: "Enter passphrase for key '/key':" }]);
+  expect(trial.asked).toEqual([]);
   expect(await remoteRun(shell, "true")).toMatchObject({ code: 0 });
 });
 
@@ -141,7 +146,7 @@ test.for<[what: string, TrialHostFacts, Answer[], runs: number, message: string]
     { reinstalled: true },
     [],
     1,
-    "Build server's host key changed since it was last trusted (it is now SHA256:new). That can be a reinstalled server, or someone in between. If you know why, remove the old key with `ssh-keygen -R build` and connect again.",
+    'Build server\'s host key changed since it was last trusted (it is now SHA256:new). That can be a reinstalled server, or someone in between. If you know why, remove the old key with `ssh-keygen -R "[10.0.0.1]:2222"` and connect again.',
   ],
   [
     "a host that is down",

@@ -10,11 +10,17 @@ export function changedKeyMessage({ name, host, port }: Named, stderr: string): 
   const key = /fingerprint for the \S+ key sent by the remote host is\s+(\S+?)\.?(?:\s|$)/.exec(
     stderr,
   )?.[1];
-  const address = host.replace(/^.*@/, "");
-  // As ssh notes hosts down.
-  const known = port === null || port === 22 ? address : `"[${address}]:${port}"`;
+  const known = knownName(host, port, stderr);
   const now = key ? ` (it is now ${key})` : "";
   return `${name}'s host key changed since it was last trusted${now}. That can be a reinstalled server, or someone in between. If you know why, remove the old key with \`ssh-keygen -R ${known}\` and connect again.`;
+}
+
+/** As ssh notes the host down, which may have another name in its configuration. */
+function knownName(host: string, port: number | null, stderr: string): string {
+  const said = /^Host key for ([\w.:[\]-]+) has changed/im.exec(stderr)?.[1];
+  const address = host.replace(/^.*@/, "");
+  const name = said ?? (port === null || port === 22 ? address : `[${address}]:${port}`);
+  return name.startsWith("[") ? `"${name}"` : name;
 }
 
 export function failureMessage({ name }: Named, stderr: string, code: number | null): string {

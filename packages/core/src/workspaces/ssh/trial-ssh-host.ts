@@ -27,6 +27,7 @@ has down && refuse "ssh: connect to host $1 port 22: Connection refused"
 has reinstalled && refuse "WARNING: REMOTE HOST IDENTIFICATION HAS CHANGED!
 The fingerprint for the ED25519 key sent by the remote host is
 SHA256:new.
+Host key for [10.0.0.1]:2222 has changed and you have requested strict checking.
 Host key verification failed."
 for key in $(cat "$host_dir/unknown-keys"); do
   answer=$(ask "The authenticity of host '$1 (10.0.0.1)' can't be established.
