@@ -59,6 +59,7 @@ test("people switch branches, and names never count as options", async () => {
   const list = { branches: ["idea", "main"], lastCommit: "Start", defaultBranch: "main" };
   expect(await ada.call("git.branches", here)).toEqual({ current: "main", ...list });
 
+  git("tag", "idea");
   git("switch", "--quiet", "--detach");
   expect(await ada.call("git.branches", here)).toEqual({ current: null, ...list });
   await expect(ada.call("git.push", here)).rejects.toMatchObject(

@@ -25,13 +25,15 @@ export interface PullRequest {
 }
 
 export async function branches(workspace: Workspace): Promise<BranchList> {
-  const list = await run(workspace, ["git", "branch", "--format=%(HEAD)%(refname:short)"]);
-  // Without a branch, git puts in parentheses where the head is.
-  const lines = list.split("\n").filter((line) => line.length > 1 && line[1] !== "(");
+  // Git's own short names aren't those of the branches where a tag has the same one.
+  const list = await run(workspace, ["git", "branch", "--format=%(HEAD)%(refname)"]);
+  // Without a branch, a line in parentheses tells where the head is.
+  const found = list.matchAll(/^(.)refs\/heads\/(.+)$/gm);
+  const heads = Array.from(found, ([, mark, name = ""]) => ({ isCurrent: mark === "*", name }));
   const subject = await run(workspace, ["git", "log", "-1", "--format=%s"]).catch(() => "");
   return {
-    current: lines.find((line) => line.startsWith("*"))?.slice(1) ?? null,
-    branches: lines.map((line) => line.slice(1)),
+    current: heads.find(({ isCurrent }) => isCurrent)?.name ?? null,
+    branches: heads.map(({ name }) => name),
     lastCommit: subject.trim() || null,
     defaultBranch: (await defaultBranch(workspace))?.name ?? null,
   };

@@ -33,7 +33,7 @@ export function parseStatus(output: string): GitStatus {
 }
 
 function fileStatus(record: string): GitFileStatus | null {
-  const code = record.split(" ", 2)[1] ?? "";
+  const code = record.slice(2, 4);
   const staged = !code.startsWith(".");
   switch (record.slice(0, 2)) {
     case "1 ":
@@ -50,7 +50,11 @@ function fileStatus(record: string): GitFileStatus | null {
 }
 
 /** The rest of a record after so many fields: the last one may hold spaces. */
-const fieldsFrom = (record: string, count: number) => record.split(" ").slice(count).join(" ");
+function fieldsFrom(record: string, count: number): string {
+  let start = 0;
+  for (let field = 0; field < count; field++) start = record.indexOf(" ", start) + 1;
+  return record.slice(start);
+}
 
 /** Of the two letters for index and working tree, the second counts where there is one. */
 function codeStatus(code: string): GitFileStatus["status"] {
