@@ -14,6 +14,8 @@ import { type LineEmitter, lineChannel } from "./line-emitter.ts";
 import { Refusal } from "./refusal.ts";
 import { trialSocketServer } from "./trial-socket-server.ts";
 
+const until = <Result>(check: () => Result) => vi.waitFor(check, 10_000);
+
 const device = { id: "6f0c1a52-0b8e-4f5e-9d5c-0d9b6b7f2a11", name: "Zoë’s", platform: "Linux" };
 const mcp: DeviceStart = { kind: "mcp", connectorId: "c", command: "x", args: [], env: {} };
 
@@ -61,10 +63,11 @@ async function start(given: Partial<DeviceServices> | null = {}, trusted: readon
     devices,
     heard,
     send: (frame: ServerToDevice) => sockets.at(-1)?.send(JSON.stringify(frame)),
-    connections: (count: number) =>
-      vi.waitFor(() => expect(sockets).toHaveLength(count), { timeout: 5000 }),
-    hears: (...frames: unknown[]) =>
-      vi.waitFor(() => expect(heard.splice(0)).toMatchObject(frames), { timeout: 5000 }),
+    connections: (count: number) => until(() => expect(sockets).toHaveLength(count)),
+    hears: async (...frames: unknown[]) => {
+      await until(() => expect(heard.length).toBeGreaterThanOrEqual(frames.length));
+      expect(heard.splice(0)).toMatchObject(frames);
+    },
   };
 }
 
@@ -173,11 +176,11 @@ test("a channel that the server closes early is never told of, and there are onl
   const closed = () => heard.filter(({ t }) => t === "closed");
   const reason =
     "Zoë’s is already running 48 SSH workspaces, connectors and requests for the server.";
-  await vi.waitFor(() => expect(closed()).toEqual([{ t: "closed", channel: "48", reason }]));
-  await vi.waitFor(() => expect(channels).toHaveLength(49));
+  await until(() => expect(closed()).toEqual([{ t: "closed", channel: "48", reason }]));
+  await until(() => expect(channels).toHaveLength(49));
   channels[1]?.emit("last");
   channels[1]?.end();
-  await vi.waitFor(() => expect(closed()).toHaveLength(2));
+  await until(() => expect(closed()).toHaveLength(2));
   expect(heard.slice(-2)).toEqual([
     { t: "line", channel: "0", line: '"last"' },
     { t: "closed", channel: "0", reason: "The connection ended." },

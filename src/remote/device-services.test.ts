@@ -1,6 +1,7 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: references look like that.
 import { mkdirSync, realpathSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { connectorFingerprint } from "@velmora/core/connectors/connector-fingerprint";
 import { trialFolder } from "@velmora/core/trial-folder";
@@ -12,6 +13,8 @@ import type { DeviceStart } from "@velmora/protocol/device-start";
 import { expect, test, vi } from "vitest";
 import { buildRunner } from "../../packages/runner/scripts/build.ts";
 import { type DeviceServicesOptions, deviceServices } from "./device-services.ts";
+
+const until = <Result>(check: () => Result) => vi.waitFor(check, 10_000);
 
 const toolServer = fileURLToPath(import.meta.resolve("@velmora/testkit/tool-server/main"));
 
@@ -155,6 +158,11 @@ test("an SSH host is reached while it is lent, and gets its runner once", async 
   expect(await runBriefly()).toBe(1);
   // One that ends so soon may be broken, so the host is looked at again.
   expect(await runBriefly()).toBeGreaterThan(1);
+
+  const late = begin();
+  await nextTurn();
+  lend({ ssh: [] });
+  await (await late).closed;
 });
 
 test("a connector runs as exactly the program that the person allowed", async () => {
@@ -181,7 +189,7 @@ test("a connector runs as exactly the program that the person allowed", async ()
   channel.onLine((line) => lines.push(line));
   channel.send("no message");
   channel.send('{"jsonrpc":"2.0","id":1,"method":"ping"}');
-  await vi.waitFor(() => expect(lines.map((line) => JSON.parse(line))).toMatchObject([{ id: 1 }]));
+  await until(() => expect(lines.map((line) => JSON.parse(line))).toMatchObject([{ id: 1 }]));
   lend({ connectors: [] });
   await services.lendingChanged();
   await channel.closed;

@@ -119,9 +119,6 @@ export function deviceServices(options: DeviceServicesOptions): DeviceServices {
       importEnd = now() + IMPORT_WINDOW_MS;
     },
     async lendingChanged() {
-      const endTakenBack = async ({ channel, isLent }: Running) => {
-        if (!(await isLent())) channel.kill();
-      };
       await Promise.all([addresses.recheck(), ...[...running].map(endTakenBack)]);
     },
     watchHome: (onChange) => watchHome(home, onChange),
@@ -164,21 +161,24 @@ export function deviceServices(options: DeviceServicesOptions): DeviceServices {
       }
     },
     async start(start, log) {
-      const started = (channel: LineChannel, isLent: Running["isLent"]) => {
+      const started = async (begun: Promise<LineChannel>, isLent: Running["isLent"]) => {
+        const channel = await begun;
         const entry = { channel, isLent };
         running.add(entry);
         void channel.closed.then(() => running.delete(entry));
+        // It may have taken minutes to begin, and been taken back since.
+        await endTakenBack(entry);
         return channel;
       };
       switch (start.kind) {
         case "ssh":
-          return started(await ssh.runner(start, log), () => ssh.isLent(start.connection));
+          return started(ssh.runner(start, log), () => ssh.isLent(start.connection));
         case "http":
-          return started(await addresses.http(start), () => addresses.isLent(start));
+          return started(addresses.http(start), () => addresses.isLent(start));
         case "ws":
           return addresses.ws(start);
         case "mcp":
-          return started(await connectors.start(start, log), () => connectors.isLent(start));
+          return started(connectors.start(start, log), () => connectors.isLent(start));
       }
     },
   };
@@ -188,6 +188,10 @@ export function deviceServices(options: DeviceServicesOptions): DeviceServices {
 interface Running {
   readonly channel: LineChannel;
   readonly isLent: () => Promise<boolean>;
+}
+
+async function endTakenBack({ channel, isLent }: Running): Promise<void> {
+  if (!(await isLent())) channel.kill();
 }
 
 /** The browser extensions that are connected to this computer's app. */

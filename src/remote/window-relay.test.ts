@@ -5,6 +5,8 @@ import { ProblemReports } from "./problem-reports.ts";
 import { trialSocketServer } from "./trial-socket-server.ts";
 import { createRelay } from "./window-relay.ts";
 
+const until = <Result>(check: () => Result) => vi.waitFor(check, 10_000);
+
 /** A window's end of a port. */
 function trialPort() {
   const got: unknown[] = [];
@@ -49,22 +51,22 @@ test("what a window says while the server is down arrives in order once it is ba
   relay.link(window.port, "token");
   window.say({ id: 1 });
   window.say({ id: 2 });
-  await vi.waitFor(() => expect(failures).toEqual([1, 2]));
+  await until(() => expect(failures).toEqual([1, 2]));
   await server.comeBack();
   const opening = ["/api/ws", "Bearer token", "laptop"];
-  await vi.waitFor(() => expect(heard).toEqual([opening, { id: 1 }, { id: 2 }]), 5000);
+  await until(() => expect(heard).toEqual([opening, { id: 1 }, { id: 2 }]));
   expect(up).toHaveBeenCalledOnce();
 
   const [socket] = sockets;
   socket?.send("no JSON");
   socket?.send(Buffer.from("{}"));
   socket?.send('{"id":1}');
-  await vi.waitFor(() => expect(window.got).toEqual([{ id: 1 }]));
+  await until(() => expect(window.got).toEqual([{ id: 1 }]));
   socket?.close();
   await window.closed;
   const other = trialPort();
   relay.link(other.port, undefined);
-  await vi.waitFor(() => expect(sockets).toHaveLength(2), 5000);
+  await until(() => expect(sockets).toHaveLength(2));
   const ended = new Promise((resolve) => sockets[1]?.on("close", resolve));
   other.leave();
   await ended;

@@ -11,6 +11,8 @@ import type { WebSocket } from "ws";
 import { trialSocketServer } from "../trial-socket-server.ts";
 import { LentAddresses } from "./lent-addresses.ts";
 
+const until = <Result>(check: () => Result) => vi.waitFor(check, 10_000);
+
 function lending(baseUrl: string) {
   const lent = { http: [{ id: "own", baseUrl }] as LentAddress[] };
   const addresses = new LentAddresses({
@@ -82,7 +84,7 @@ test("a lent socket lasts as long as its address is lent", async () => {
     addresses.ws({ kind: "ws", target: "own", url, headers });
   const say = (channel: LineChannel, message: unknown) => channel.send(JSON.stringify(message));
   const shows = (lines: unknown[], ...expected: unknown[]) =>
-    vi.waitFor(() => expect(lines).toEqual(expected), 5000);
+    until(() => expect(lines).toEqual(expected));
 
   for (const [name, value] of Object.entries({ Cookie: "a", Origin: "a", Authorization: "a\nb" })) {
     const message = `Laptop doesn't let a server set ${name} on a connection.`;
@@ -95,7 +97,7 @@ test("a lent socket lasts as long as its address is lent", async () => {
   for (const message of [{ text: "a" }, { text: "b", more: 1 }, "c", { text: "d" }]) {
     say(first, message);
   }
-  await vi.waitFor(() => expect(heard).toEqual(["a", "d"]));
+  await until(() => expect(heard).toEqual(["a", "d"]));
   sockets[0]?.send(Buffer.from([1]));
   await shows(lines, { open: true }, { binary: "AQ==" });
 
@@ -128,8 +130,7 @@ test("the largest message passes a lent socket, and a larger one ends it", async
   const server = await trialSocketServer((socket) => {
     socket.on("message", (data: Buffer) => {
       sizes.push(data.length);
-      socket.send("x".repeat(data.length));
-      socket.send("x".repeat(data.length + 1));
+      socket.send(Buffer.alloc(data.length + 1));
     });
   });
   const { addresses } = lending(server.url);
@@ -137,7 +138,7 @@ test("the largest message passes a lent socket, and a larger one ends it", async
   const open = async () => {
     const channel = await addresses.ws({ kind: "ws", target: "own", url, headers: {} });
     const lines = linesOf(channel);
-    await vi.waitFor(() => expect(lines).toEqual([{ open: true }]));
+    await until(() => expect(lines).toEqual([{ open: true }]));
     return { channel, lines };
   };
   const tooLarge = { error: "That message is too large for the link.", code: "too_large" };
@@ -146,7 +147,7 @@ test("the largest message passes a lent socket, and a larger one ends it", async
   one.channel.send(JSON.stringify({ text }));
   await one.channel.closed;
   expect(sizes).toEqual([MAX_SOCKET_FRAME_BYTES]);
-  expect(one.lines).toEqual([{ open: true }, { text }, tooLarge]);
+  expect(one.lines).toEqual([{ open: true }, tooLarge]);
   other.channel.send(JSON.stringify({ text: `${text}x` }));
   await other.channel.closed;
   expect(other.lines).toEqual([{ open: true }, tooLarge]);

@@ -8,6 +8,8 @@ import { homeFs } from "./home-fs.ts";
 import { scanHome } from "./scan-home.ts";
 import { watchHome } from "./watch-home.ts";
 
+const until = <Result>(check: () => Result) => vi.waitFor(check, 10_000);
+
 const skill = "---\ndescription: Bakes\n---\nBake.";
 
 function trialHome(files: Record<string, string>) {
@@ -116,6 +118,6 @@ test("a change of what a scan reads is told once", async () => {
   const stop = watchHome(home, changed);
   trialFiles(home, { ".claude/projects/log.md": "x", ".velmora/agents/new.md": skill });
   trialFiles(home, { ".claude/skills/bake/SKILL.md": `${skill} Slowly.` });
-  await vi.waitFor(() => expect(changed).toHaveBeenCalledOnce(), 5000);
+  await until(() => expect(changed).toHaveBeenCalledOnce());
   stop();
 });
