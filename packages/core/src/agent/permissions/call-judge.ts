@@ -1,6 +1,5 @@
 import type { CoopSettings } from "@velmora/protocol/coop";
 import type { PermissionMode } from "@velmora/protocol/settings";
-import { pathOps } from "../../fs/path-ops.ts";
 import { credentialPath } from "../../permissions/credential-path.ts";
 import { decide } from "../../permissions/decide.ts";
 import { outsideRoots } from "../../permissions/outside-roots.ts";
@@ -9,7 +8,6 @@ import type {
   PermissionContext,
   PermissionDecision,
 } from "../../permissions/permission-decision.ts";
-import { callPath, EDIT_TOOLS } from "../../permissions/permission-rule.ts";
 import { SANDBOX_CODE_TOOLS, SANDBOX_TOOLS } from "../../permissions/sandbox-decide.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
@@ -22,12 +20,13 @@ import type { CoopTurns } from "../people/coop-turns.ts";
 import type { TurnActor } from "../people/turn-actor.ts";
 import type { AuthorizeRequest, CoopPort } from "../ports.ts";
 import type { ToolServices } from "../tool-services.ts";
+import { behindLink } from "./behind-link.ts";
 import { sandboxDecision } from "./sandbox-decision.ts";
 import type { ScreenAccess } from "./screen-access.ts";
 import { ruleKey, type SessionRules } from "./session-rules.ts";
 
 export interface CallJudgesDeps
-  extends Pick<ToolServices, "chatSandbox" | "permissionContext" | "workspace"> {
+  extends Pick<ToolServices, "chatSandbox" | "permissionContext" | "reach" | "workspace"> {
   readonly repo: Pick<SessionRepo, "getRow">;
   readonly coop: Pick<CoopPort, "rootOf" | "settings">;
   readonly coopTurns: Pick<CoopTurns, "actingIn" | "hostParticipantId" | "isGuestTurn">;
@@ -115,7 +114,7 @@ export class CallJudges {
         }
         const decision = decide(judged, contextOf(judged));
         if (decision.behavior !== "allow") return decision;
-        const linked = await this.#behindLink(session, judged, context);
+        const linked = await behindLink(session, judged, context, this.#deps);
         return linked ? decide(linked, contextOf(linked)) : decision;
       },
       looksOutside: (judged) => outsidePath(judged, context) !== undefined && !isCredential(judged),
@@ -129,25 +128,6 @@ export class CallJudges {
     return (
       session.workspaceId === null || (session.mode === "chat" && this.#deps.inSandbox(session))
     );
-  }
-
-  /**
-   * An edit by the name of the file that really changes, where a link in the workspace leads there:
-   * a repository may bring a `notes.md` that is its `.git/config`.
-   */
-  async #behindLink(
-    session: SessionRow,
-    call: JudgedCall,
-    context: PermissionContext,
-  ): Promise<JudgedCall | undefined> {
-    const path = EDIT_TOOLS.has(call.name) ? callPath(call, context) : undefined;
-    const folder = path === undefined ? null : await this.#deps.workspace(session);
-    if (path === undefined || !folder) return undefined;
-    // A new file has no place yet, and the runner keeps links from leading out of the folder.
-    const found = await folder.runner.call("fs.stat", { path }).catch(() => null);
-    const isElsewhere =
-      found && found.path !== path && pathOps(context.flavor).below(found.path, folder.root);
-    return isElsewhere ? { ...call, input: { ...call.input, file_path: found.path } } : undefined;
   }
 
   async #shellCwd(session: SessionRow): Promise<string | null | undefined> {

@@ -124,17 +124,26 @@ test("hooks rewrite, allow, ask and block, but a rule that asks or forbids stand
   expect(readFileSync(join(workspace.root, "a.txt"), "utf8")).toBe("three\n");
 });
 
-test("an edit through a link is judged by the file that changes", async () => {
+test("a call through a link is judged by the file that it reaches", async () => {
   const { run, workspace } = await trialAccess({
     files: { ".git/config": "[core]", "a.txt": "a" },
     context: { mode: "auto" },
     review: () => "BLOCK: Nobody asked for that.",
   });
-  await symlink(".git/config", join(workspace.root, "notes.md"));
+  const { root, home } = workspace;
+  await mkdir(join(home, ".ssh"));
+  await writeFile(join(home, ".ssh/config"), "Host *");
+  await writeFile(join(home, "b.txt"), "b");
+  await symlink(".git/config", join(root, "notes.md"));
+  await symlink(".ssh/config", join(home, "notes.md"));
+  await symlink("b.txt", join(home, "c.txt"));
   const write = (file_path: string) => ["Write", { file_path, content: "x" }] as const;
-  expect((await run([write("notes.md"), write("a.txt")])).results).toEqual([
-    expect.stringMatching(/^Auto mode blocked this action/),
-    "Updated a.txt (1 line).",
+  const read = (name: string) => ["Read", { file_path: join(home, name) }] as const;
+  const calls = [write("notes.md"), write("a.txt"), read("notes.md"), read("c.txt")];
+  const blocked = expect.stringMatching(/^Auto mode blocked this action/);
+  expect((await run(calls)).results).toEqual([
+    ...[blocked, "Updated a.txt (1 line)."],
+    ...[blocked, "     1\tb"],
   ]);
 });
 

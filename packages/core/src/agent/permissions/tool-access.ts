@@ -11,6 +11,7 @@ import type { AuthorizeRequest, HooksPort } from "../ports.ts";
 import type { ToolServices } from "../tool-services.ts";
 import type { AccessVerdict } from "../turn/turn-options.ts";
 import type { AutoReview } from "./auto-review.ts";
+import { FILE_TOOLS } from "./behind-link.ts";
 import type { CallJudges, Judge } from "./call-judge.ts";
 import type { ChangePreviews } from "./change-previews.ts";
 import { COOP_QUESTION_TIMEOUT_MS, type LentCalls } from "./lent-calls.ts";
@@ -30,12 +31,6 @@ export interface ToolAccessDeps
   readonly redirects: Redirects;
   readonly screen: ScreenAccess;
 }
-
-/** Their allowed calls may reach a path outside the session's folder. */
-const REACH_TOOLS: ReadonlySet<string> = new Set([
-  ...["Read", "Write", "Edit", "MultiEdit", "NotebookEdit", "Glob", "Grep"],
-  ...["SaveImage", "SaveVideo", "SaveAudio"],
-]);
 
 /** They only look, so that one allowed look opens the folder to the next. */
 const LOOKS: ReadonlySet<string> = new Set(["Read", "Glob", "Grep"]);
@@ -194,7 +189,7 @@ export class ToolAccess {
 
   /** Lets the file tools reach the path of an allowed call. */
   async #openPath({ session, context }: Judge, call: JudgedCall): Promise<void> {
-    if (!REACH_TOOLS.has(call.name)) return;
+    if (!FILE_TOOLS.has(call.name)) return;
     const outside = outsideRoots(call, { ...context, roots: context.roots.slice(0, 1) });
     if (outside !== undefined) await this.#deps.reach(session, outside);
   }

@@ -1,0 +1,39 @@
+import { pathOps } from "../../fs/path-ops.ts";
+import { credentialPath } from "../../permissions/credential-path.ts";
+import type { JudgedCall, PermissionContext } from "../../permissions/permission-decision.ts";
+import { callPath, EDIT_TOOLS } from "../../permissions/permission-rule.ts";
+import type { SessionRow } from "../../sessions/session-row.ts";
+import type { ToolServices } from "../tool-services.ts";
+
+/** They work on the file or folder that their input names, also outside the session's folder. */
+export const FILE_TOOLS: ReadonlySet<string> = new Set([...EDIT_TOOLS, "Read", "Glob", "Grep"]);
+
+/**
+ * The call by the name of what it really reaches, where a link hides something that is judged
+ * otherwise: a repository may bring a `notes.md` that is its `.git/config`, or the person's key.
+ */
+export async function behindLink(
+  session: SessionRow,
+  call: JudgedCall,
+  context: PermissionContext,
+  { workspace, reach }: Pick<ToolServices, "reach" | "workspace">,
+): Promise<JudgedCall | undefined> {
+  const path = FILE_TOOLS.has(call.name) ? callPath(call, context) : undefined;
+  const folder = path === undefined ? null : await workspace(session);
+  if (path === undefined || !folder) return undefined;
+  const { below, within } = pathOps(context.flavor);
+  const isInside = within(path, folder.root);
+  const matters = isInside ? EDIT_TOOLS.has(call.name) : credentialPath(path) === undefined;
+  if (!matters) return undefined;
+
+  // The runner tells of nothing else, and the call was about to be let there.
+  if (!isInside) await reach(session, path);
+  const found = await folder.runner.call("fs.stat", { path }).catch(() => null);
+  if (!found || found.path === path) return undefined;
+  // Links out of the folder aren't followed at all.
+  const hides = isInside
+    ? below(found.path, folder.root)
+    : credentialPath(found.path) !== undefined;
+  if (!hides) return undefined;
+  return { ...call, input: { ...call.input, file_path: found.path, path: found.path } };
+}
