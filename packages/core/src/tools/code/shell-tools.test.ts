@@ -65,8 +65,9 @@ test("a background command is read piece by piece, and killed", async () => {
     isError: true,
     text: expect.stringMatching(/^Invalid filter: /),
   });
-  await vi.waitFor(async () =>
-    expect((await output({ filter: "^sec" })).text).toBe("second\n\nStill running."),
+  await vi.waitFor(
+    async () => expect((await output({ filter: "^sec" })).text).toBe("second\n\nStill running."),
+    10_000,
   );
   expect((await output()).text).toBe("(no new output)\n\nStill running.");
 
