@@ -118,16 +118,23 @@ test("a folder that isn’t trusted chooses no program for git to run", async ()
   git("config", "core.fsmonitor", program);
   git("config", "diff.x.textconv", program);
   git("config", "diff.external", program);
-  writeFileSync(join(folder.root, ".git", "info", "attributes"), "* diff=x");
+  writeFileSync(join(folder.root, ".git", "info", "attributes"), "* diff=x filter=a=b");
   const ada = await person("ada");
-  await ada.call("workspaces.gitStatus", here);
   await ada.call("git.stage", { ...here, paths: ["a.txt"], staged: true });
   await ada.call("workspaces.diff", { ...here, compare: "staged" });
   await ada.call("git.commit", { ...here, message: "Start" });
+
+  // Merely looking at the folder runs no filter either.
+  git("config", "filter.a=b.clean", program);
+  git("config", "filter.a=b.required", "true");
+  writeFileSync(join(folder.root, "a.txt"), "2\n");
+  const { files } = (await ada.call("workspaces.gitStatus", here)) ?? {};
+  expect(files).toEqual([{ path: "a.txt", status: "modified", staged: false }]);
+  expect((await ada.call("workspaces.diff", here)).diff).toContain("-1\n+2\n");
   expect(await services.folderContent.repositorySnapshot(folder)).toEqual({
     branch: "main",
     defaultBranch: "unknown",
-    changed: 0,
+    changed: 1,
     subjects: ["Start"],
   });
   expect(() => readFileSync(join(folder.home, "ran"))).toThrow("ENOENT");

@@ -1,18 +1,20 @@
 import type { RepositoryFacts } from "../../prompts/turn-note.ts";
+import { git } from "../view/ask-git.ts";
 import type { Workspace } from "../workspace.ts";
-import { run } from "./run-command.ts";
+import { submoduleOptions } from "./git-program.ts";
 
 const SNAPSHOT_TIMEOUT_MS = 5_000;
 
 /** Where the repository stands, in short; null without one, or without a commit. */
 export async function repositorySnapshot(workspace: Workspace): Promise<RepositoryFacts | null> {
-  const ask = (...args: string[]) =>
-    run(workspace, ["git", "--no-pager", "-c", "core.fsmonitor=false", ...args], {
-      timeoutMs: SNAPSHOT_TIMEOUT_MS,
-    }).catch(() => null);
+  const ask = async (...args: string[]) => {
+    const options = ["--no-pager", "-c", "core.fsmonitor=false"];
+    const answer = await git(workspace, [...options, ...args], SNAPSHOT_TIMEOUT_MS);
+    return answer?.exitCode === 0 ? answer.stdout : null;
+  };
   const [branch, status, log, remoteHead] = await Promise.all([
     ask("rev-parse", "--abbrev-ref", "HEAD"),
-    ask("--no-optional-locks", "status", "--porcelain"),
+    ask("status", "--porcelain", ...submoduleOptions(workspace)),
     ask("log", "-5", "--format=%s"),
     ask("symbolic-ref", "--short", "refs/remotes/origin/HEAD"),
   ]);

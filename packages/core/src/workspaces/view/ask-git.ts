@@ -1,5 +1,5 @@
 import type { RunnerResult } from "@velmora/protocol/runner";
-import { gitOptions } from "../git/git-program.ts";
+import { gitOptions, withoutFilters } from "../git/git-program.ts";
 import type { Workspace } from "../workspace.ts";
 
 const GIT_TIMEOUT_MS = 15_000;
@@ -8,6 +8,7 @@ const GIT_TIMEOUT_MS = 15_000;
 export async function git(
   workspace: Workspace,
   args: readonly string[],
+  timeoutMs = GIT_TIMEOUT_MS,
 ): Promise<RunnerResult<"proc.exec"> | null> {
   // Without optional locks, a look at the repository never makes the agent's own git command fail.
   const options = ["--no-optional-locks", ...gitOptions(workspace), "-c", "core.quotePath=false"];
@@ -15,7 +16,8 @@ export async function git(
     return await workspace.runner.call("proc.exec", {
       argv: ["git", ...options, ...args],
       cwd: workspace.root,
-      timeoutMs: GIT_TIMEOUT_MS,
+      timeoutMs,
+      env: await withoutFilters(workspace),
     });
   } catch {
     return null;

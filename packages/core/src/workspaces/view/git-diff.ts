@@ -1,5 +1,5 @@
 import type { DiffCompare, WorkspaceDiff } from "@velmora/protocol/workspace-view";
-import { filePathspec } from "../git/git-program.ts";
+import { filePathspec, submoduleOptions } from "../git/git-program.ts";
 import type { Workspace } from "../workspace.ts";
 import { git, gitLine } from "./ask-git.ts";
 import { clipDiff, MAX_DIFF_CHARS, NO_DIFF } from "./clip-diff.ts";
@@ -31,6 +31,7 @@ export async function gitDiff(
     ...(compare === "staged" ? ["--cached"] : []),
     start.commit,
     ...diffStyle(workspace),
+    ...submoduleOptions(workspace),
     // Ends the options, and tells the commit from a file of that name.
     "--",
     ...(path === null ? [] : [filePathspec(path)]),

@@ -1,11 +1,12 @@
 import type { GitFileStatus, GitStatus } from "@velmora/protocol/workspace-view";
+import { submoduleOptions } from "../git/git-program.ts";
 import type { Workspace } from "../workspace.ts";
 import { git } from "./ask-git.ts";
 
 /** Null outside of a repository, and when git can't tell. */
 export async function gitStatus(workspace: Workspace): Promise<GitStatus | null> {
   const status = ["status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"];
-  const answer = await git(workspace, status);
+  const answer = await git(workspace, [...status, ...submoduleOptions(workspace)]);
   return answer?.exitCode === 0 ? parseStatus(answer.stdout) : null;
 }
 
