@@ -71,9 +71,10 @@ export function workflowRefusal(error: unknown): never {
   throw error instanceof Error ? appError("workflow_refused", error.message) : error;
 }
 
+/** For folders, wherever they lie: codespaces are reached through GitHub. */
 export function workspaceErrors<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) =>
-    error instanceof WorkspaceError || error instanceof SshError
+    error instanceof WorkspaceError || error instanceof SshError || error instanceof GitHubError
       ? appError("workspace_unavailable", error.message)
       : null,
   );

@@ -1,11 +1,16 @@
 import { expect, test, vi } from "vitest";
 import { ScriptedGitHub } from "../../cloud/scripted-github.ts";
+import { trialFolder } from "../../trial-folder.ts";
+import { WorkspaceRepo } from "../../workspaces/workspace-repo.ts";
 import { trialBackend } from "./trial-backend.ts";
 
 test("people reach their own GitHub account, and only codespaces that are there", async () => {
   const service = new ScriptedGitHub();
   service.codespaces.push({ name: "my-space" });
-  const { signUp, window, person } = await trialBackend({ fetch: service.fetch });
+  const { services, signUp, window, person } = await trialBackend({
+    fetch: service.fetch,
+    runnerDir: trialFolder(),
+  });
   const ada = window(await signUp("ada"));
   const bob = await person("bob");
   await expect(ada.call("codespaces.list", {})).rejects.toThrow("Connect GitHub first.");
@@ -23,6 +28,19 @@ test("people reach their own GitHub account, and only codespaces that are there"
   });
   await ada.call("github.disconnect", {});
   expect(await ada.call("github.status", {})).toEqual({ connected: false });
+
+  const { id: userId } = await ada.call("account.get", {});
+  const place = {
+    kind: "codespace",
+    host: "old",
+    deviceId: null,
+    root: "/workspaces/app",
+  } as const;
+  const { id: workspaceId } = new WorkspaceRepo(services.database, Date.now).add(userId, place);
+  await expect(ada.call("workspaces.files", { workspaceId, dir: "" })).rejects.toMatchObject({
+    data: { code: "workspace_unavailable" },
+    message: "Connect GitHub first.",
+  });
 });
 
 test("a codespace becomes a folder whose own settings count only when the person says so", async () => {
