@@ -12,6 +12,7 @@ import {
   reviewLeniency,
 } from "../../permissions/review-verdict.ts";
 import { render, template } from "../../prompts/template.ts";
+import { withoutBlocked } from "../../sessions/blocked-messages.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { requireSession } from "../chat/require-session.ts";
@@ -150,7 +151,7 @@ export class AutoReview implements SessionMemory {
   /** A reply is stored before its calls run: the one in question hasn't, nor have those after it. */
   async #before({ messageId, callId }: CallPlace, sessionId: string): Promise<Message[]> {
     const { messages } = await this.#deps.repo.branch(sessionId);
-    return messages.map((message) => {
+    return withoutBlocked(messages).map((message) => {
       if (message.id !== messageId) return message;
       const call = message.parts.findIndex(
         (part) => part.type === "tool_call" && part.id === callId,

@@ -21,6 +21,7 @@ import type { TurnActor } from "../people/turn-actor.ts";
 import type { AuthorizeRequest, CoopPort } from "../ports.ts";
 import type { ToolServices } from "../tool-services.ts";
 import { behindLink } from "./behind-link.ts";
+import { cleansElsewhere } from "./cleans-elsewhere.ts";
 import { sandboxDecision } from "./sandbox-decision.ts";
 import type { ScreenAccess } from "./screen-access.ts";
 import { ruleKey, type SessionRules } from "./session-rules.ts";
@@ -115,7 +116,10 @@ export class CallJudges {
         const decision = decide(judged, contextOf(judged));
         if (decision.behavior !== "allow") return decision;
         const linked = await behindLink(session, judged, context, this.#deps);
-        return linked ? decide(linked, contextOf(linked)) : decision;
+        if (linked) return decide(linked, contextOf(linked));
+        return (await cleansElsewhere(session, judged, decision, context, this.#deps))
+          ? { behavior: "review", reason: "This command deletes files behind a link." }
+          : decision;
       },
       looksOutside: (judged) => outsidePath(judged, context) !== undefined && !isCredential(judged),
     };

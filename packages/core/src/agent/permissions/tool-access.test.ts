@@ -139,11 +139,16 @@ test("a call through a link is judged by the file that it reaches", async () => 
   await symlink("b.txt", join(home, "c.txt"));
   const write = (file_path: string) => ["Write", { file_path, content: "x" }] as const;
   const read = (name: string) => ["Read", { file_path: join(home, name) }] as const;
-  const calls = [write("notes.md"), write("a.txt"), read("notes.md"), read("c.txt")];
+  await symlink(home, join(root, "build"));
+  const remove = (name: string) => ["Bash", { command: `rm -r ${name}` }] as const;
+  const calls = [
+    ...[write("notes.md"), write("a.txt"), read("notes.md"), read("c.txt")],
+    ...[remove("build/b.txt"), remove("build")],
+  ];
   const blocked = expect.stringMatching(/^Auto mode blocked this action/);
   expect((await run(calls)).results).toEqual([
-    ...[blocked, "Updated a.txt (1 line)."],
-    ...[blocked, "     1\tb"],
+    ...[blocked, "Updated a.txt (1 line).", blocked, "     1\tb"],
+    ...[blocked, "(no output)\n\nExit code 0."],
   ]);
 });
 
