@@ -65,14 +65,15 @@ export async function signIn(connection: SshConnection, deps: SignInDeps): Promi
     const question =
       passwords.find(({ prompt }) => isKeyPassphrase(prompt) === wasPasswordAsked) ?? passwords[0];
     if (!question) throw new SshError(failureMessage(connection, stderr, code));
-    const passphrase = isKeyPassphrase(question.prompt);
     const wasSaved = password !== undefined && password === savedPassword;
-    if (passphrase && wasSaved && !answers.passphrase) {
+    const isKeyLocked = passwords.some(({ prompt }) => isKeyPassphrase(prompt));
+    if (isKeyLocked && wasSaved && !answers.passphrase) {
       // What is saved may be this key's passphrase, which the script hasn't offered yet.
-      answers = { ...answers, passphrase };
+      answers = { ...answers, passphrase: true };
       continue;
     }
 
+    const passphrase = isKeyPassphrase(question.prompt);
     wasPasswordAsked = !passphrase;
     const answer = await deps.prompt({
       id: randomUUID(),

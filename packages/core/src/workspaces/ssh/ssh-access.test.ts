@@ -108,7 +108,6 @@ test("a key's passphrase is asked for when no password is accepted, and works ag
   const questions = [password, passphrase, password, passphrase].map((prompt) => ({ prompt }));
   expect(trial.asked.splice(0)).toMatchObject(questions);
 
-  trial.host.set({ password: null });
   const shell = await trial.access().shell("ada", "ada@build");
   expect(trial.asked).toEqual([]);
   expect(await remoteRun(shell, "true")).toMatchObject({ code: 0 });
