@@ -102,10 +102,7 @@ export function chatParts(deps: ChatServiceDeps) {
   const tasks = new BackgroundTasks({
     now,
     changed: (id, list) => emit(id, { type: "tasks", tasks: list }),
-    stopAgent: (id) => {
-      subAgents.stopAgent(id);
-      return stopping.stop(id);
-    },
+    stopAgent: (id) => stopping.stop(id),
   });
   const loops: Loops = new Loops({
     tasks,

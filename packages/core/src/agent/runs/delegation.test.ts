@@ -6,11 +6,22 @@ import { runTool } from "../../tools/run-tool.ts";
 import { absentToolServices } from "../absent-tool-services.ts";
 import { madeCatalog } from "../chat/made-catalog.ts";
 import { endless, type ScriptedChatOptions, words } from "../scripted-chat.ts";
+import type { ToolServices } from "../tool-services.ts";
 import { trialChat } from "../trial-chat.ts";
-import { callsTool, fails, says } from "../turn/scripted-turn.ts";
+import { callsTool, echoTool, fails, says } from "../turn/scripted-turn.ts";
 import { agentEnd } from "./agent-reports.ts";
 
 type Reply = Iterable<StreamEvent> | AsyncIterable<StreamEvent>;
+
+const services: ToolServices = {
+  ...absentToolServices,
+  permissionContext: async () => ({
+    mode: "default",
+    rules: { allow: [], ask: [], deny: [] },
+    ...{ cwd: "/", home: "/", projectRoot: null, roots: [] },
+    isReadOnly: () => false,
+  }),
+};
 
 /** A Code session whose model makes these replies one after another, and then says "Done". */
 async function delegating(
@@ -28,15 +39,7 @@ async function delegating(
       return subAgent(part?.type === "text" ? part.text : "", request);
     },
     {
-      toolServices: {
-        ...absentToolServices,
-        permissionContext: async () => ({
-          mode: "default",
-          rules: { allow: [], ask: [], deny: [] },
-          ...{ cwd: "/", home: "/", projectRoot: null, roots: [] },
-          isReadOnly: () => false,
-        }),
-      },
+      toolServices: services,
       ...options,
     },
   );
@@ -195,6 +198,35 @@ test("a message that a sub-agent didn't read comes back with its report", async 
   expect((await trial.lines()).at(-2)).toMatch(
     /Found it\n+The sub-agent ended before reading this message sent to it:\n- Hurry$/,
   );
+});
+
+test("a sub-agent to which the person writes reports when it has answered them as well", async () => {
+  const written = Promise.withResolvers<void>();
+  const trial = await delegating([agentCall("a")], async function* (_, { messages }) {
+    await written.promise;
+    yield* says(`Answer to ${messages.length}`);
+  });
+  await trial.chat.send(trial.id, words("Look"));
+  while (trial.requests.length < 2) await sleep(1);
+  const [child] = await trial.children();
+  await trial.chat.queue(child?.id ?? "", words("Look here too"));
+  written.resolve();
+  await trial.idle();
+  expect(trial.requests).toHaveLength(4);
+  expect(await trial.results()).toEqual(["Answer to 3"]);
+});
+
+test("a sub-agent that is stopped where people follow it has no report", async () => {
+  const hangs = { ...echoTool, run: () => new Promise<never>(() => {}) };
+  const trial = await delegating([agentCall("a")], () => callsTool("Echo"), {
+    toolServices: { ...services, mcpTools: async () => [hangs] },
+  });
+  await trial.chat.send(trial.id, words("Look"));
+  while (trial.requests.length < 2) await sleep(1);
+  const [child] = await trial.children();
+  await trial.chat.stop(child?.id ?? "");
+  await trial.idle();
+  expect(await trial.results()).toEqual(["The sub-agent was stopped."]);
 });
 
 test("what worked in the background is told of when the backend ends", async () => {

@@ -34,7 +34,7 @@ export interface DelegationDeps
   readonly notices: Notices;
   readonly coopTurns: Pick<CoopTurns, "actorOf" | "discard" | "isGuestTurn" | "worksForGuest">;
   readonly messages: Pick<Messages, "send">;
-  readonly runs: Pick<Runs, "mayGoOn" | "settle">;
+  readonly runs: Pick<Runs, "isRunning" | "mayGoOn" | "settle">;
   readonly stopping: Pick<Stopping, "stop">;
   readonly nextTurns: Pick<NextTurns, "wake">;
   readonly promptOverrides: () => TemplateOverrides;
@@ -252,7 +252,7 @@ export class Delegation {
     signal: AbortSignal,
     chain: number,
   ): Promise<AgentEnd> {
-    const { repo, messages, notices, runs, stopping, warn } = this.#deps;
+    const { repo, messages, notices, stopping, warn } = this.#deps;
     const release = await this.#turnOnServer(child, signal);
     if (!release) {
       place.returnBudget();
@@ -270,7 +270,7 @@ export class Delegation {
       await messages.send(child.id, [{ type: "text", text: prompt }]);
       notices.continueChain(child.id, chain);
       // A run that doesn't heed its Stop is let go, and never settles.
-      await Promise.race([runs.settle(child.id), stopped.promise]);
+      await Promise.race([this.#atRest(child.id), stopped.promise]);
     } catch (error) {
       if (!signal.aborted) throw error;
     } finally {
@@ -278,6 +278,12 @@ export class Delegation {
       release();
     }
     return signal.aborted ? STOPPED : agentEnd((await repo.branch(child.id)).messages);
+  }
+
+  /** What people write to a sub-agent while it works may give it another turn. */
+  async #atRest(childId: string): Promise<void> {
+    const { runs } = this.#deps;
+    while (runs.isRunning(childId)) await runs.settle(childId);
   }
 
   /** As many sub-agents run on a server as it answers requests; null when stopped before its turn. */

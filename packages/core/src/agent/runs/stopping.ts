@@ -24,7 +24,7 @@ export interface StoppingDeps {
   readonly outbox: Outbox;
   readonly notices: Pick<Notices, "deliverNotices" | "sessionsWaiting">;
   readonly coopTurns: Pick<CoopTurns, "hostParticipantId">;
-  readonly subAgents: Pick<SubAgents, "parents" | "stopBackground">;
+  readonly subAgents: Pick<SubAgents, "parents" | "stopAgent" | "stopBackground">;
   readonly loops: Pick<Loops, "dispose" | "forget" | "stopped">;
   readonly tasks: Pick<BackgroundTasks, "dispose" | "forget">;
   readonly statuses: Pick<SessionStatuses, "set">;
@@ -49,6 +49,8 @@ export class Stopping {
   /** Settles when the session is free. Whoever stops drops what they have waiting, and no more. */
   async stop(sessionId: string, by?: Caller): Promise<void> {
     const { loops, outbox, coopTurns, subAgents } = this.#deps;
+    // Its parent waits for a sub-agent, and has to know that there will be no report.
+    subAgents.stopAgent(sessionId);
     loops.stopped(sessionId);
     const host = by ? await coopTurns.hostParticipantId(sessionId) : null;
     const items = outbox.items(sessionId);
