@@ -3,6 +3,7 @@ import { type Message, messageText } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
 import type { Clock } from "../clock.ts";
 import { cutToEnd } from "../cut-text.ts";
+import { withoutBlocked } from "../sessions/blocked-messages.ts";
 import type { SessionRepo } from "../sessions/session-repo.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
 import type { ApplyContext } from "./apply-op.ts";
@@ -100,7 +101,7 @@ export class BackgroundUpdates {
     const last = messages.at(-1);
     if (!last) return;
 
-    const news = unread(messages, repo.progress(sessionId));
+    const news = withoutBlocked(unread(messages, repo.progress(sessionId)));
     const hasNews = news.some(({ role, parts }) => role === "user" && messageText(parts).trim());
     const transcript = transcriptOf(news);
     const isWorthIt = hasNews && (await worthRemembering(transcript).catch(() => null)) !== false;

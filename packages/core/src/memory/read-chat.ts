@@ -1,5 +1,6 @@
 import { type Message, messageText } from "@velmora/protocol/messages";
 import { cutText } from "../cut-text.ts";
+import { withoutBlocked } from "../sessions/blocked-messages.ts";
 import type { SessionRepo } from "../sessions/session-repo.ts";
 import { isTemporary } from "../sessions/temporary.ts";
 import { type ToolOutput, textOutput } from "../tools/agent-tool.ts";
@@ -44,7 +45,7 @@ export async function readChat(
   }
 
   const { messages } = await sessions.branch(sessionId);
-  const shown = messages
+  const shown = withoutBlocked(messages)
     .filter(({ kind, role }) => kind === "normal" && role !== "tool")
     .map(({ id, role, createdAt, parts }) => ({ id, role, createdAt, text: rendered(parts) }))
     .filter(({ text }) => text !== "");

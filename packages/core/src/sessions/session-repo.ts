@@ -4,6 +4,7 @@ import type { Mode } from "@velmora/protocol/settings";
 import type { Database } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
 import { RecordTable } from "../store/record-table.ts";
+import { withoutBlocked } from "./blocked-messages.ts";
 import { type Branch, type MessagePatch, MessageTree, type NewMessage } from "./message-tree.ts";
 import { listSessions, type SessionFilter } from "./session-list.ts";
 import { type SessionRow, sessionFields, toSummary } from "./session-row.ts";
@@ -211,7 +212,7 @@ export class SessionRepo {
 
   /** What the model is sent: the active branch from its newest summary on. */
   async history(id: string): Promise<Message[]> {
-    return this.#messages.path(this.#existing(id).headMessageId, true);
+    return withoutBlocked(this.#messages.path(this.#existing(id).headMessageId, true));
   }
 
   /** The person's message with which the current turn began. */

@@ -32,7 +32,14 @@ import { type SummaryOptions, type WriteSummaryDeps, writeSummary } from "./writ
 export interface CompactionDeps extends CarriedStateDeps, WriteSummaryDeps {
   readonly repo: Pick<
     SessionRepo,
-    "branch" | "currentTurn" | "getMessage" | "getRow" | "history" | "insertMessage" | "reparent"
+    | "branch"
+    | "currentTurn"
+    | "getMessage"
+    | "getRow"
+    | "history"
+    | "insertMessage"
+    | "path"
+    | "reparent"
   >;
   readonly models: Pick<ModelSource, "resolve">;
   /** The ref of the model for sessions that name none. */
@@ -249,8 +256,9 @@ export class Compaction implements SessionMemory {
     const { repo, emit, forgetContext } = this.#deps;
     const { sessionId, parentId } = summary;
     // Notes may have come since; whatever follows what was summarized now follows the summary.
-    const history = await repo.history(sessionId);
-    const next = history.find((message) => message.parentId === parentId);
+    const { headMessageId } = await requireSession(repo, sessionId);
+    const branch = await repo.path(headMessageId, true);
+    const next = branch.find((message) => message.parentId === parentId);
     // The session may belong to another turn by now.
     if (signal.aborted) throw new Error("Compaction was stopped");
     const message = await repo.insertMessage(summary, { setHead: next === undefined });

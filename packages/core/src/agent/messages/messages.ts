@@ -3,6 +3,7 @@ import { REACTIONS } from "@velmora/protocol/coop";
 import type { OutboxMessage, RunEvent } from "@velmora/protocol/domain";
 import type { Message, Part } from "@velmora/protocol/messages";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
+import { wasBlocked } from "../../sessions/blocked-messages.ts";
 import { newMessage } from "../../sessions/new-message.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
@@ -33,7 +34,14 @@ export interface SendOptions {
 export interface MessagesDeps {
   readonly repo: Pick<
     SessionRepo,
-    "appendMessage" | "getMessage" | "getRow" | "hasSiblings" | "insertMessage" | "react" | "update"
+    | "appendMessage"
+    | "branch"
+    | "getMessage"
+    | "getRow"
+    | "hasSiblings"
+    | "insertMessage"
+    | "react"
+    | "update"
   >;
   readonly blobs: Pick<BlobStore, "read">;
   readonly coop: Pick<CoopPort, "isShared" | "rootOf" | "settings">;
@@ -119,8 +127,10 @@ export class Messages {
     const { repo, runs, notices, coopTurns } = this.#deps;
     const head = async () => (await repo.getRow(sessionId))?.headMessageId ?? null;
     let takeBack = async () => {};
+    const { messages } = await repo.branch(sessionId);
     await runs.start(sessionId, {
-      submitted: false,
+      // All others have passed people's commands.
+      submitted: wasBlocked(messages, messageId),
       // No window has heard that the old reply is off the branch: only a new one tells them.
       stopped: () => takeBack(),
       before: async () => {

@@ -48,7 +48,7 @@ export function beforeCommand(items: readonly OutboxMessage[]): OutboxMessage[] 
   return command === -1 ? [...items] : items.slice(0, command);
 }
 
-function isCommand({ parts }: OutboxMessage): boolean {
+export function isCommand({ parts }: OutboxMessage): boolean {
   const texts = parts.map((part) => (part.type === "text" ? part.text : ""));
   return texts.join("").trimStart().startsWith("/");
 }

@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
 import { textOutput } from "../../tools/agent-tool.ts";
+import { noHooks } from "../absent-services.ts";
+import { madeCatalog } from "../chat/made-catalog.ts";
+import type { SessionHooks } from "../ports.ts";
 import { type Answer, endless, words } from "../scripted-chat.ts";
 import { trialChat } from "../trial-chat.ts";
 import { callsTool, echoTool, says } from "../turn/scripted-turn.ts";
@@ -7,6 +10,7 @@ import { callsTool, echoTool, says } from "../turn/scripted-turn.ts";
 test("what people write meanwhile is seen at the next step, and a command opens a turn", async () => {
   const replies = [callsTool("Echo"), says("Done"), says("Reviewed")];
   const { chat, say, sessionId, idle, lines, told } = await trialChat(() => replies.shift() ?? [], {
+    extensions: async () => madeCatalog({ commands: [{ name: "review" }] }),
     agentTools: [
       {
         ...echoTool,
@@ -21,17 +25,69 @@ test("what people write meanwhile is seen at the next step, and a command opens 
   });
   await say("Run it");
   await idle();
-  const notes = /^user text:(\S+)( context:The person sent this message while)?/;
+  const notes = /^user text:(\S+)( context:(The person sent this message while|<command))?/;
   expect((await lines()).slice(1).map((line) => notes.exec(line)?.[0] ?? line)).toEqual([
     "assistant call:Echo (tool_use)",
     "tool result:Ran",
     "user text:Faster context:The person sent this message while",
     "assistant text:Done (end)",
-    "user text:/review",
-    "user text:Thanks",
+    "user text:/review context:<command",
+    "user text:Thanks context:The person sent this message while",
     "assistant text:Reviewed (end)",
   ]);
-  expect(told("outbox").map(({ items }) => items.length)).toEqual([1, 2, 3, 2, 0]);
+  expect(told("outbox").map(({ items }) => items.length)).toEqual([1, 2, 3, 2, 0, 1, 0]);
+});
+
+test("a command of people's checks every message that waited, and keeps some from the model", async () => {
+  const written = Promise.withResolvers<void>();
+  const beforeTurn: SessionHooks["beforeTurn"] = async ({ prompt }) =>
+    prompt?.includes("secret") ? { block: "No secrets." } : {};
+  const { chat, say, sessionId, heard, idle, requests, repo } = await trialChat(
+    async function* () {
+      await written.promise;
+      yield* says("Well");
+    },
+    { hooks: { forSession: async () => ({ ...noHooks, onPrompt: true, beforeTurn }) } },
+  );
+  await say("Hi");
+  await heard("context");
+  for (const text of ["My secret", "Thanks"]) await chat.queue(sessionId, words(text));
+  written.resolve();
+  await idle();
+  const { messages } = await repo.branch(sessionId);
+  const blocked = messages.find(({ error }) => error?.code === "hook_blocked");
+  await chat.retry(sessionId, blocked?.id ?? "");
+  await idle();
+  expect(requests).toHaveLength(2);
+  expect(JSON.stringify(requests)).toContain("Thanks");
+  expect(JSON.stringify(requests)).not.toContain("secret");
+});
+
+test("what is written after a Stop opens the next turn, however long the old one takes to end", async () => {
+  const ends = Promise.withResolvers<void>();
+  const slow: Answer = async function* () {
+    yield { type: "text", delta: "Well" };
+    await ends.promise;
+    yield { type: "finish", reason: "aborted" };
+  };
+  const replies: Answer[] = [slow, () => says("A song")];
+  const { chat, say, sessionId, heard, idle, lines } = await trialChat(
+    (request) => (replies.shift() ?? (() => []))(request),
+    { stopGraceMs: 5_000 },
+  );
+  await say("Write a poem");
+  await heard("part");
+  await chat.queue(sessionId, words("In French"));
+  const stopped = chat.stop(sessionId);
+  await chat.queue(sessionId, words("Write a song"));
+  ends.resolve();
+  await stopped;
+  await idle();
+  expect((await lines()).slice(1)).toEqual([
+    "assistant text:Well (aborted)",
+    expect.stringMatching(/text:Write a song /),
+    "assistant text:A song (end)",
+  ]);
 });
 
 test("messages sent now all get there, also when the second comes before the run has ended", async () => {

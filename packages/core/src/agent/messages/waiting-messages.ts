@@ -22,7 +22,7 @@ export interface QueueOptions {
 export interface WaitingMessagesDeps {
   readonly repo: Pick<SessionRepo, "getRow">;
   readonly hooks: HooksPort;
-  readonly runs: Pick<Runs, "isRunning">;
+  readonly runs: Pick<Runs, "isRunning" | "isStopping">;
   readonly outbox: Outbox;
   readonly messages: Pick<Messages, "send" | "toOutbox">;
   readonly nextTurns: Pick<NextTurns, "afterRun" | "deliver" | "insertWaiting">;
@@ -61,7 +61,9 @@ export class WaitingMessages {
         `You have ${MAX_WAITING_PER_GUEST} messages waiting already: send the rest when one has gone.`,
       );
     }
-    outbox.add(sessionId, item);
+    // A Stop ends what waited before it, not what the person writes after it.
+    if (runs.isStopping(sessionId)) outbox.interrupt(sessionId, item);
+    else outbox.add(sessionId, item);
     // The run may have ended while the message was made ready.
     if (!runs.isRunning(sessionId)) nextTurns.afterRun(sessionId, false);
     return { id: item.id, queued: true };

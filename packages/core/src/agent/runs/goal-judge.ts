@@ -4,6 +4,7 @@ import { escapeTags, MESSAGE_TAGS } from "@velmora/protocol/tags";
 import { cutText, cutToEnd } from "../../cut-text.ts";
 import { parseJson, rec, str } from "../../loose-values.ts";
 import { render, template } from "../../prompts/template.ts";
+import { withoutBlocked } from "../../sessions/blocked-messages.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
@@ -93,7 +94,7 @@ export class GoalJudge implements GoalChecks {
       });
     if (goal !== null) return fill("goal-check", goal);
     const { messages } = await repo.branch(id);
-    const requests = messages
+    const requests = withoutBlocked(messages)
       .filter(isPersons)
       .slice(-2)
       .map(({ parts }) => cutText(messageText(parts), REQUEST_CHARS))

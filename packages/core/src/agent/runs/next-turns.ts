@@ -6,9 +6,11 @@ import { messageOf } from "../../message-of.ts";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
 import { newMessage } from "../../sessions/new-message.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
+import { requireSession } from "../chat/require-session.ts";
 import type { Outbox } from "../messages/outbox.ts";
-import { nextTurn } from "../messages/outbox-rules.ts";
+import { isCommand, nextTurn } from "../messages/outbox-rules.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
+import type { HooksPort } from "../ports.ts";
 import type { LoopTick } from "./loops.ts";
 import type { Notices } from "./notices.ts";
 import type { Runs } from "./runs.ts";
@@ -30,6 +32,7 @@ export interface NextTurnsDeps {
   readonly outbox: Outbox;
   readonly notices: Notices;
   readonly coopTurns: Pick<CoopTurns, "actorOf" | "hostParticipantId">;
+  readonly hooks: HooksPort;
   readonly loops: {
     idle(sessionId: string): boolean;
     stop(sessionId: string, target: null): number;
@@ -91,7 +94,10 @@ export class NextTurns {
     this.#inBackground(runs.start(sessionId, { submitted: false, wake: true }));
   }
 
-  /** Opens a turn with waiting messages. Those that can't be stored wait again, before all others. */
+  /**
+   * Opens a turn with waiting messages. Those that can't be stored wait again, before all others, and
+   * so do those behind one that has to open a turn by itself.
+   */
   async deliver(
     sessionId: string,
     items: readonly OutboxMessage[],
@@ -100,11 +106,15 @@ export class NextTurns {
     const { runs, notices, outbox } = this.#deps;
     const left = [...items];
     const isRefused = runs.refusal(sessionId) !== null;
-    const before = async () => {
+    const before = async (signal: AbortSignal) => {
       for (let next = left[0]; next; next = left[0]) {
         await this.insertWaiting(sessionId, next, how);
         left.shift();
+        if (isCommand(next)) break;
+        if (left.length > 0 && (await this.#checksMessages(sessionId))) break;
+        if (signal.aborted) break;
       }
+      outbox.putBack(sessionId, left.splice(0));
       notices.personWrote(sessionId);
     };
     try {
@@ -167,6 +177,17 @@ export class NextTurns {
     const vars = { interval: formatInterval(intervalMs), run: String(run) };
     const text = renderNote("notes/loop-tick", vars, this.#deps.promptOverrides());
     return { type: "context", text, notice: { kind: "loop", loopId, run } };
+  }
+
+  /** Whether people's commands check the message with which a turn begins, which is one alone. */
+  async #checksMessages(sessionId: string): Promise<boolean> {
+    const { repo, hooks } = this.#deps;
+    const session = await requireSession(repo, sessionId);
+    // A folder that can't be opened ends the turn, and says why.
+    return hooks.forSession(session).then(
+      ({ onPrompt }) => onPrompt,
+      () => true,
+    );
   }
 
   async #move(sessionId: string, workspaceId: string, stopped: boolean): Promise<void> {

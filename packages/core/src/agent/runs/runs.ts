@@ -94,6 +94,11 @@ export class Runs {
     return this.#slots.has(sessionId);
   }
 
+  /** The session's run was stopped, and has yet to end. */
+  isStopping(sessionId: string): boolean {
+    return this.#slots.get(sessionId)?.controller.signal.aborted === true;
+  }
+
   isCurrent(sessionId: string, signal: AbortSignal): boolean {
     return this.#slots.get(sessionId)?.controller.signal === signal;
   }

@@ -3,6 +3,7 @@ import { LIMIT_REACHED } from "@velmora/protocol/limits";
 import type { Message, MessageError, Usage } from "@velmora/protocol/messages";
 import { renderNote } from "../../prompts/template.ts";
 import { ModelUnavailableError } from "../../providers/model-unavailable.ts";
+import { HOOK_BLOCKED } from "../../sessions/blocked-messages.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { SessionEvents } from "../chat/events.ts";
 import { requireSession } from "../chat/require-session.ts";
@@ -191,7 +192,7 @@ export class SessionRun {
       return false;
     }
     const message = `A UserPromptSubmit hook blocked this message: ${start.block}`;
-    await this.#fail({ code: "hook_blocked", message, retryable: false });
+    await this.#fail({ code: HOOK_BLOCKED, message, retryable: false });
     return true;
   }
 

@@ -2,6 +2,7 @@ import type { RunEvent } from "@velmora/protocol/domain";
 import { type Message, messageText } from "@velmora/protocol/messages";
 import { cutText, cutToEnd } from "../../cut-text.ts";
 import { template } from "../../prompts/template.ts";
+import { withoutBlocked } from "../../sessions/blocked-messages.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
@@ -80,7 +81,7 @@ export class Suggestions implements SessionMemory {
     if (!session || !worksInFolder(session)) return null;
     const { prefs } = await person(session.userId);
     if (!prefs.code.suggestions) return null;
-    const user = questionAbout((await repo.branch(sessionId)).messages);
+    const user = questionAbout(withoutBlocked((await repo.branch(sessionId)).messages));
     if (user === null || !(await usage.backgroundAllowed(session.userId))) return null;
 
     const small = await subAgents.smallModel(model.info.ref, session.userId);

@@ -2,6 +2,7 @@ import type { RunEvent, SessionSummary } from "@velmora/protocol/domain";
 import { messageText } from "@velmora/protocol/messages";
 import { cutText } from "../../cut-text.ts";
 import { template } from "../../prompts/template.ts";
+import { withoutBlocked } from "../../sessions/blocked-messages.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { ChatServiceDeps, ResolvedModel, ToolsPort } from "../ports.ts";
@@ -50,7 +51,9 @@ export class Titles {
     const session = await repo.getRow(sessionId);
     if (session?.title !== "") return;
     const { messages } = await repo.branch(sessionId);
-    const first = messages.find(({ role, kind }) => role === "user" && kind === "normal");
+    const first = withoutBlocked(messages).find(
+      ({ role, kind }) => role === "user" && kind === "normal",
+    );
     if (!first) return;
     const text = messageText(first.parts).trim() || "(attachment)";
     const words = text.split(/\s+/).slice(0, TITLE_WORDS).join(" ");
