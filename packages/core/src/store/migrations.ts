@@ -98,8 +98,4 @@ export const migrations: readonly Migration[] = [
     statements: ["ALTER TABLE devices ADD sign_in_id text"],
   },
   { name: "20261205090000_drop_chatgpt_chat", statements: dropChatgptChat },
-  {
-    name: "20261223063000_coop_own_model",
-    statements: ["ALTER TABLE coop_memberships ADD own_model text"],
-  },
 ];

@@ -18,13 +18,11 @@ import { isAnswer, MirrorConnector } from "./mirror-connector.ts";
 import { MirrorEnds } from "./mirror-ends.ts";
 import { mirrorId, roomSecretId } from "./mirror-id.ts";
 import { Mirrors, notHere } from "./mirrors.ts";
+import { keepChoice, recallChoice } from "./model-choice.ts";
 import { ownViewChange } from "./own-view.ts";
 
 type Joined = CallResult<AppContract, "coop.join">;
-type Invited = Pick<
-  Membership,
-  "userId" | "relayUrl" | "roomId" | "hostName" | "title" | "mode" | "ownModel"
->;
+type Invited = Pick<Membership, "userId" | "relayUrl" | "roomId" | "hostName" | "title" | "mode">;
 
 /** Before a host that was away at the start is tried again. */
 const RETRY_MS = 60_000;
@@ -90,7 +88,7 @@ export class CoopGateway {
     return this.#joins.run(`${userId} ${roomId}`, async () => {
       const known = this.#mirrors.inRoom(userId, roomId);
       if (known?.link) return joined(known, known.link.fingerprint);
-      const about = { userId, relayUrl: url, roomId, hostName, title, mode, ownModel: model };
+      const about = { userId, relayUrl: url, roomId, hostName, title, mode };
       const mirror = new Mirror(this.#provisional(about), models);
       mirror.lending.chose(models, model);
       // Two connections of one computer would push each other out of the room.
@@ -185,6 +183,8 @@ export class CoopGateway {
       const link = await this.#connector.reach(mirror, secret, this.#stop.signal);
       // Only now: one that doesn't open the room must not replace one that does.
       await secrets.set(pskSecret, secret);
+      if (mirror.lending.choice === null) await recallChoice(mirror, secrets);
+      else await keepChoice(mirror, secrets);
       const welcome = await this.#connector.greet(mirror, link);
       if (mirror.ended || mirror.link !== link) throw new CoopError("room_closed", "Gone again.");
       const session = hostsSession(welcome);
@@ -216,6 +216,7 @@ export class CoopGateway {
       const secret = await secrets.get(mirror.membership.pskSecret);
       if (!secret) return this.#ends.end(mirror, { copy: false, reason: "ended" });
       try {
+        await recallChoice(mirror, secrets);
         const link = await this.#connector.reach(mirror, secret, signal);
         if (mirror.ended || signal.aborted) return link.close();
         await this.#connector.greet(mirror, link);
@@ -233,7 +234,7 @@ export class CoopGateway {
   }
 
   #madeOperations(): MirrorOperations {
-    const { ownsGroup, now = Date.now } = this.#deps;
+    const { ownsGroup, secrets, log, now = Date.now } = this.#deps;
     return {
       updateView: async (mirror, change) => {
         const view = await ownViewChange(mirror, change, { ownsGroup, now });
@@ -243,7 +244,10 @@ export class CoopGateway {
       },
       leave: (mirror) => this.#ends.leave(mirror),
       forget: (mirror) => this.#ends.forget(mirror),
-      choseModels: (mirror) => this.#mirrors.update(mirror, { ownModel: mirror.lending.model }),
+      choseModels: (mirror) =>
+        keepChoice(mirror, secrets).catch((error) =>
+          log("keeping the choice of a model for a co-op session failed", error),
+        ),
       snapshotCame: (mirror, snapshot) => this.#mirrors.snapshotCame(mirror, snapshot),
     };
   }

@@ -18,8 +18,6 @@ export interface Membership extends OwnView {
   /** The host's. */
   readonly title: string;
   readonly mode: Mode;
-  /** The model of their own that the person last chose to answer them here. */
-  readonly ownModel: string | null;
   readonly copySessionId: string | null;
   readonly joinedAt: number;
   readonly endedAt: number | null;
@@ -45,7 +43,6 @@ const fields: Fields<Membership> = {
   hostSessionId: "value",
   title: "value",
   mode: "value",
-  ownModel: "value",
   copySessionId: "value",
   joinedAt: "value",
   endedAt: "value",

@@ -8,6 +8,7 @@ import {
   type ProcedureName,
 } from "@velmora/protocol/rpc/jsonrpc";
 import { FileRef } from "@velmora/protocol/workspaces";
+import { EventOrder } from "./event-order.ts";
 import type { Mirror } from "./mirror.ts";
 
 /** What the calls on a mirror need besides the mirror. */
@@ -16,7 +17,7 @@ export interface MirrorOperations {
   updateView(mirror: Mirror, change: HandlerInput<AppContract, "sessions.update">): Promise<void>;
   leave(mirror: Mirror): Promise<void>;
   forget(mirror: Mirror): Promise<void>;
-  choseModels(mirror: Mirror): void;
+  choseModels(mirror: Mirror): Promise<void>;
   snapshotCame(mirror: Mirror, snapshot: SessionSnapshot): void;
 }
 
@@ -39,6 +40,7 @@ const mirrorCalls: Calls<MirrorCall> = {
     mirror.watched = true;
     const host = mirror.reachable;
     if (!host) return mirror.offlineSnapshot();
+    mirror.events.interrupted();
     const snapshot = await host.call("coop.subscribe", {});
     snapshotCame(mirror, snapshot);
     return mirror.shown(snapshot);
@@ -78,7 +80,7 @@ const mirrorCalls: Calls<MirrorCall> = {
   "coop.models": async ({ mirror, choseModels }, { models, model }) => {
     const state = await mirror.host().call("coop.models", { models, model });
     mirror.lending.chose(models, model);
-    choseModels(mirror);
+    await choseModels(mirror);
     return stateCame(mirror, state);
   },
   "coop.navigate": async ({ mirror }, { on }) =>
@@ -163,8 +165,13 @@ export interface ChildCall {
 /** A sub-agent's conversation, or a track's, can only be read. */
 const childCalls: Calls<ChildCall> = {
   "sessions.subscribe": async ({ mirror, childId }) => {
-    const snapshot = await mirror.host().call("coop.subscribeChild", { sessionId: childId });
-    mirror.watchedChildren.add(childId);
+    const host = mirror.host();
+    // Followed from now on: events may come before the conversation.
+    const events = mirror.watchedChildren.get(childId) ?? new EventOrder();
+    mirror.watchedChildren.set(childId, events);
+    events.interrupted();
+    const snapshot = await host.call("coop.subscribeChild", { sessionId: childId });
+    events.loaded(snapshot.seq);
     mirror.learn(snapshot);
     return snapshot;
   },
@@ -213,6 +220,7 @@ function stateCame(mirror: Mirror, state: CoopState): CoopState {
 function letGo({ mirror, isWatchedElsewhere }: MirrorCall): void {
   if (isWatchedElsewhere) return;
   mirror.watched = false;
+  mirror.events.interrupted();
   mirror.reachable?.call("coop.unsubscribe", {}).catch(() => {});
 }
 

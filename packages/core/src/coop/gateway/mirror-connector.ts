@@ -82,11 +82,15 @@ export class MirrorConnector {
         mirror.seq = Math.max(mirror.seq, seq);
         if (mirror.id === "") return;
         windows.runEvent(mirror.membership.userId, mirror.id, seq, mirror.eventHere(event));
+        if (!mirror.events.follows(seq)) mirrors.tell(mirror, { type: "resync" });
       },
       childEvent: ({ sessionId, seq, event }) => {
-        if (!mirror.watchedChildren.has(sessionId)) return;
+        const events = mirror.watchedChildren.get(sessionId);
+        if (!events) return;
         mirror.learn(event);
-        windows.runEvent(mirror.membership.userId, sessionId, seq, event);
+        const { userId } = mirror.membership;
+        windows.runEvent(userId, sessionId, seq, event);
+        if (!events.follows(seq)) windows.runEvent(userId, sessionId, seq, { type: "resync" });
       },
       admitted: ({ memberSecret }) => void this.#admitted(mirror, memberSecret),
       gone: (how) => gone(mirror, how),
@@ -102,8 +106,10 @@ export class MirrorConnector {
 
   async #admitted(mirror: Mirror, memberSecret: string | undefined): Promise<void> {
     const { mirrors } = this.#deps;
+    const isNews = !mirror.admitted;
     mirror.admitted = true;
     if (memberSecret) await this.#keep(mirror, memberSecret);
+    if (!isNews) return;
     await this.#takeChoice(mirror);
     mirrors.changed(mirror);
     mirrors.resync(mirror);
@@ -112,6 +118,7 @@ export class MirrorConnector {
   #away(mirror: Mirror): void {
     const { mirrors } = this.#deps;
     mirror.connected = false;
+    for (const events of [mirror.events, ...mirror.watchedChildren.values()]) events.interrupted();
     if (mirror.ended) return;
     mirrors.tell(mirror, { type: "host_away", away: true });
     mirrors.changed(mirror);
@@ -152,7 +159,7 @@ export class MirrorConnector {
 
   /**
    * The host's record says whose models answer the person, who may have chosen before this backend
-   * started. It can name no model here that the person didn't choose themselves.
+   * started.
    */
   async #takeChoice(mirror: Mirror): Promise<void> {
     const signal = AbortSignal.timeout(STATE_TIMEOUT_MS);
@@ -163,8 +170,7 @@ export class MirrorConnector {
     const me = state.participants.find(({ id }) => id === state.me);
     if (!me) return;
     const named = parsePeerModelRef(me.model ?? "")?.ref ?? null;
-    const { ownModel } = mirror.membership;
-    mirror.lending.chose(me.models, named === ownModel ? named : null);
+    mirror.lending.recorded(me.models, named);
   }
 }
 

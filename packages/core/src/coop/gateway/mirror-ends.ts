@@ -5,6 +5,7 @@ import type { CoopGatewayDeps } from "./gateway-deps.ts";
 import type { HostBlobs } from "./host-blobs.ts";
 import type { Mirror } from "./mirror.ts";
 import type { Mirrors } from "./mirrors.ts";
+import { choiceSecretId } from "./model-choice.ts";
 
 export interface MirrorEndsDeps extends CoopGatewayDeps {
   readonly mirrors: Mirrors;
@@ -62,6 +63,7 @@ export class MirrorEnds {
     mirrors.update(mirror, { endedAt: now(), copySessionId });
     try {
       secrets.delete(pskSecret);
+      secrets.delete(choiceSecretId(pskSecret));
     } catch {
       // It opens nothing any more.
     }

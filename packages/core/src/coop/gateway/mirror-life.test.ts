@@ -83,6 +83,21 @@ test("the host’s end leaves guests a copy with its pictures", async () => {
   expect((await guest.services.blobs.read(file.blob)).toString()).toBe("picture");
 });
 
+test("a guest whose admission was lost on the way still gets the secret with which they come back", async () => {
+  const { bob, guest, relay, knock, admit } = await trialShared();
+  const id = await knock();
+  const secretId = `coop-psk-${id.split("_").slice(1, -1).join("_")}`;
+  const invited = await guest.services.secrets.get(secretId);
+  relay.carry = ({ from, bytes }) => (from === "host" ? [] : [bytes]);
+  await admit();
+  relay.drop("host");
+  relay.carry = ({ bytes }) => [bytes];
+  await until(async () => expect(await guest.services.secrets.get(secretId)).not.toBe(invited));
+  await until(async () =>
+    expect(await bob.call("coop.state", asked(id))).toMatchObject({ role: "editor" }),
+  );
+});
+
 test("after a restart guests are back in their sessions, with the model that they chose", async () => {
   const folder = mkdtempSync(join(tmpdir(), "velmora-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));

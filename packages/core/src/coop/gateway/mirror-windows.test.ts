@@ -14,7 +14,7 @@ const summary: SessionSummary = {
   ...{ connectorsOff: [], pinnedAt: null, createdAt: 1, updatedAt: 1 },
 };
 
-test("a host sends what any window here shows, sub-agents too, and each reads it again after a gap", async () => {
+test("a host sends what any window here shows, sub-agents too, and all is read again when something is missing", async () => {
   const relay = await trialMeetingPlace();
   const guest = await trialComputer(relay, []);
   const token = await guest.signUp("Bob");
@@ -43,11 +43,17 @@ test("a host sends what any window here shows, sub-agents too, and each reads it
   await one.call("coop.tracks", { sessionId: id });
   await one.call("sessions.subscribe", { id: child });
   const [heard, others] = [one.hear("session.event"), two.hear("session.event")];
-  host.guest().emit("child.event", { sessionId: newId(), seq: 1, event: { type: "branch" } });
-  host.guest().emit("child.event", { sessionId: child, seq: 2, event: { type: "branch" } });
-  await until(() =>
-    expect(heard).toEqual([{ sessionId: child, seq: 2, event: { type: "branch" } }]),
-  );
+  const { emit } = host.guest();
+  const event = { type: "branch" } as const;
+  emit("child.event", { sessionId: newId(), seq: 1, event });
+  for (const seq of [1, 2, 4, 5]) emit("child.event", { sessionId: child, seq, event });
+  for (const seq of [1, 3, 4]) emit("session.event", { seq, event });
+  await until(() => expect(others).toHaveLength(4));
+  expect(heard.map((told) => told.event.type)).toEqual([
+    ...["branch", "branch", "branch", "resync", "branch"],
+  ]);
+  expect(others.map((told) => told.event.type)).toEqual(["branch", "branch", "resync", "branch"]);
+  heard.length = 0;
   relay.drop("guests");
   await until(() =>
     expect(heard.at(-1)).toMatchObject({ sessionId: child, event: { type: "resync" } }),

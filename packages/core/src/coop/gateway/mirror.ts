@@ -7,6 +7,7 @@ import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { Caller } from "../lanes/strict-client.ts";
 import { Lending } from "../peer-lane/lending.ts";
 import { childSessionIds, isSessionId } from "./child-sessions.ts";
+import { EventOrder } from "./event-order.ts";
 import type { HostLink } from "./host-link.ts";
 import type { Membership } from "./membership-repo.ts";
 
@@ -32,12 +33,14 @@ export class Mirror {
   snapshot: SessionSnapshot | null = null;
   /** The number of the last event that the host sent. */
   seq = 0;
+  readonly events = new EventOrder();
   /** The open question is the person's to answer. */
   waitingOnYou = false;
   readonly lending: Lending;
   /** The sub-agents and tracks of which the host told; the person may read them. */
   readonly children = new Set<string>();
-  readonly watchedChildren = new Set<string>();
+  /** Those that a window shows. */
+  readonly watchedChildren = new Map<string, EventOrder>();
 
   constructor(membership: Membership, models: ModelsChoice = "host") {
     this.membership = membership;

@@ -86,6 +86,7 @@ export class Mirrors implements Iterable<Mirror> {
   snapshotCame(mirror: Mirror, snapshot: SessionSnapshot): void {
     mirror.snapshot = snapshot;
     mirror.seq = snapshot.seq;
+    mirror.events.loaded(snapshot.seq);
     mirror.learn(snapshot);
     const { title, mode } = snapshot.session;
     if (mirror.questionOpen(snapshot.pending)) this.changed(mirror);
@@ -118,7 +119,7 @@ export class Mirrors implements Iterable<Mirror> {
   /** Windows that follow the session, or a sub-agent of it, have to read it again. */
   resync(mirror: Mirror): void {
     if (mirror.watched) this.tell(mirror, { type: "resync" });
-    for (const id of mirror.watchedChildren) {
+    for (const id of mirror.watchedChildren.keys()) {
       this.#windows.runEvent(mirror.membership.userId, id, 0, { type: "resync" });
     }
   }

@@ -268,6 +268,7 @@ export class CoopHost implements RelayView {
     relay.onPeer((channel) => this.#arrived(room, channel));
     relay.onRelayState((state) => {
       room.interrupted();
+      if (state === "connected") room.reconnected();
       if (state !== "closed" || this.#rooms.get(sessionId) !== room) return;
       log(`co-op room of ${sessionId} closed by the relay`);
       this.#rooms.delete(sessionId);

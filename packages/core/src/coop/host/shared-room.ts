@@ -93,6 +93,11 @@ export class SharedRoom {
     for (const link of this.#links) link.interrupted();
   }
 
+  /** Guests are there again. One whose admission was lost on the way would never get their secret. */
+  reconnected(): void {
+    for (const guest of this.#guests.values()) this.#tellAdmitted(guest);
+  }
+
   /** A guest who was let in before comes right in; anybody else waits for the host. */
   hello(link: GuestLink, hello: CoopHello): CoopWelcome {
     if (link.stage !== "connected") throw appError("invalid_request", "Already said hello.");
@@ -133,7 +138,7 @@ export class SharedRoom {
     const link = this.#knock(knockId);
     this.#refuseWhenFull();
     const { participantId } = link;
-    const memberSecret = await this.keys.addMember(participantId);
+    await this.keys.addMember(participantId);
     try {
       // They may have gone meanwhile, and somebody else may have taken the last place.
       const { hello } = this.#knock(knockId);
@@ -144,7 +149,7 @@ export class SharedRoom {
       this.keys.dropMember(participantId);
       throw error;
     }
-    link.emit("admitted", { participantId, memberSecret });
+    this.#tellAdmitted(link);
     this.#deps.changed(this.sessionId);
   }
 
@@ -204,6 +209,12 @@ export class SharedRoom {
       models: ownModel === null && sharesModels ? "host" : "own",
       model: ownModel === null ? null : peerModelRef(keyId, ownModel),
     });
+  }
+
+  #tellAdmitted(link: GuestLink): void {
+    const { participantId } = link;
+    const memberSecret = this.keys.memberSecret(participantId);
+    link.emit("admitted", { participantId, ...(memberSecret && { memberSecret }) });
   }
 
   #enter(link: GuestLink, hello: CoopHello): void {

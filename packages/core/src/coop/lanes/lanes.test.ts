@@ -39,6 +39,7 @@ test("each lane hears its own messages alone", async () => {
     ["coop", { id: 2 }],
   ]);
   coop.send({ jsonrpc: "2.0", method: "gone" });
+  await new Promise(setImmediate);
   expect(sent).toEqual([{ lane: "coop", message: { jsonrpc: "2.0", method: "gone" } }]);
 });
 
@@ -54,6 +55,19 @@ test("a message that can’t be sent troubles nobody, but a caller learns of an 
   coop.send({ jsonrpc: "2.0", id: 2, result: "huge" });
   await new Promise(setImmediate);
   expect(sent).toMatchObject([{ message: { id: 2, error: { data: { code: "too_large" } } } }]);
+});
+
+test("a slow connection misses events that it can read again, and nothing else", async () => {
+  const { channel, sent } = scriptedChannel();
+  const { coop, peer } = lanes(channel);
+  for (let seq = 1; seq <= 2000; seq++) {
+    coop.send({ jsonrpc: "2.0", method: "session.event", params: { seq } });
+  }
+  peer.send({ jsonrpc: "2.0", method: "model.event" });
+  coop.send({ jsonrpc: "2.0", id: 1, result: "snapshot" });
+  await new Promise(setImmediate);
+  expect(sent).toHaveLength(1026);
+  expect(sent.slice(-2)).toMatchObject([{ lane: "peer" }, { message: { result: "snapshot" } }]);
 });
 
 test("a computer is named by its key’s text", () => {

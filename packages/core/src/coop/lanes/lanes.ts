@@ -1,5 +1,7 @@
+import type { CoopContract } from "@velmora/protocol/coop-contract";
 import {
   appError,
+  type EventName,
   isRecord,
   isResponse,
   type MessageTransport,
@@ -15,6 +17,13 @@ export type CoopChannel = Pick<PeerPort, "send" | "onMessage" | "onClose">;
 
 export type Lane = Required<MessageTransport>;
 
+/** Whoever misses one of these notices it by its number, and reads the session anew. */
+const NUMBERED: readonly string[] = ["session.event", "child.event"] satisfies EventName<
+  typeof CoopContract
+>[];
+/** Numbered events for a connection that is further behind are dropped. */
+const MAX_WAITING = 1024;
+
 /**
  * Splits a channel into its two conversations: on `coop` the guest calls the host, on `peer` the
  * host calls the guest. Whoever listens must begin in the same moment, or misses what came early.
@@ -25,8 +34,15 @@ export function lanes(channel: CoopChannel): Readonly<Record<CoopFrame["lane"], 
     if (!isRecord(frame) || !isRecord(frame.message)) return;
     if (frame.lane === "coop" || frame.lane === "peer") listeners[frame.lane].tell(frame.message);
   });
+  let waiting = 0;
+  let last = Promise.resolve();
+  const enqueue = (frame: CoopFrame) => {
+    if (waiting >= MAX_WAITING && isNumbered(frame.message)) return;
+    waiting++;
+    last = last.then(() => send(channel, frame)).then(() => void waiting--);
+  };
   const lane = (name: CoopFrame["lane"]): Lane => ({
-    send: (message) => void send(channel, { lane: name, message }),
+    send: (message) => enqueue({ lane: name, message }),
     onMessage: (handler) => listeners[name].add(handler),
     onClose: (handler) => channel.onClose(handler),
   });
@@ -45,6 +61,9 @@ async function send(channel: CoopChannel, { lane, message }: CoopFrame): Promise
     }
   }
 }
+
+const isNumbered = (message: RpcMessage) =>
+  "method" in message && NUMBERED.includes(message.method);
 
 function tooLarge({ id }: Extract<RpcMessage, { result: unknown }>): RpcMessage {
   const { code, message, data } = appError("too_large", "That’s too large to send to a guest.");
