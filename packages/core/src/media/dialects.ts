@@ -1,65 +1,42 @@
 import type { ImageProviderType } from "@velmora/protocol/images";
-import { createComfyUi } from "./comfyui/comfyui.ts";
 import { guardedImageFetch, MAX_RESPONSE_BYTES } from "./guarded-image-fetch.ts";
-import { createBedrock } from "./hosted/bedrock.ts";
-import { createChatImages } from "./hosted/chat-images.ts";
-import { createGemini } from "./hosted/gemini.ts";
-import { createHuggingFace } from "./hosted/huggingface.ts";
-import { createIdeogram } from "./hosted/ideogram.ts";
-import { createMistralImages } from "./hosted/mistral-images.ts";
-import { createOpenAiImages } from "./hosted/openai-images.ts";
-import { createResponsesImage } from "./hosted/responses-image.ts";
-import { createStability } from "./hosted/stability.ts";
-import { createBfl } from "./hosted-video/bfl.ts";
-import { createFal } from "./hosted-video/fal.ts";
-import { createOpenRouterVideo } from "./hosted-video/openrouter-video.ts";
-import { createReplicate } from "./hosted-video/replicate.ts";
-import { createXaiVideo } from "./hosted-video/xai-video.ts";
-import { createA1111 } from "./local/a1111.ts";
-import { createAceStep } from "./local/acestep.ts";
-import { createInvokeAi } from "./local/invokeai.ts";
-import { createSwarmUi } from "./local/swarmui.ts";
 import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "./media-adapter.ts";
-import { createCartesia } from "./sound/cartesia.ts";
-import { createDeepgram } from "./sound/deepgram.ts";
-import { createElevenLabs } from "./sound/elevenlabs.ts";
-import { createFishAudio } from "./sound/fish-audio.ts";
-import { createGeminiAudio } from "./sound/gemini-audio.ts";
-import { createMiniMaxAudio } from "./sound/minimax-audio.ts";
-import { createOpenAiSpeech } from "./sound/openai-speech.ts";
-import { createXaiSpeech } from "./sound/xai-speech.ts";
 
 type CreateAdapter = (instance: ImageInstance, deps: ImageAdapterDeps) => ImageAdapter;
 
+/** Loads a dialect for the first provider of its kind: most people have none. */
+type LoadDialect = () => Promise<CreateAdapter>;
+
 /** How each kind of media provider is spoken to. */
-export const DIALECTS: Readonly<Partial<Record<ImageProviderType, CreateAdapter>>> = {
-  "openai-images": createOpenAiImages,
-  gemini: createGemini,
-  "chat-images": createChatImages,
-  "responses-image": createResponsesImage,
-  stability: createStability,
-  ideogram: createIdeogram,
-  bedrock: createBedrock,
-  "mistral-images": createMistralImages,
-  comfyui: createComfyUi,
-  fal: createFal,
-  replicate: createReplicate,
-  bfl: createBfl,
-  huggingface: createHuggingFace,
-  "openrouter-video": createOpenRouterVideo,
-  "xai-video": createXaiVideo,
-  "openai-speech": createOpenAiSpeech,
-  elevenlabs: createElevenLabs,
-  "gemini-audio": createGeminiAudio,
-  "xai-speech": createXaiSpeech,
-  cartesia: createCartesia,
-  deepgram: createDeepgram,
-  "fish-audio": createFishAudio,
-  "minimax-audio": createMiniMaxAudio,
-  a1111: createA1111,
-  swarmui: createSwarmUi,
-  invokeai: createInvokeAi,
-  acestep: createAceStep,
+export const DIALECTS: Readonly<Partial<Record<ImageProviderType, LoadDialect>>> = {
+  "openai-images": async () => (await import("./hosted/openai-images.ts")).createOpenAiImages,
+  gemini: async () => (await import("./hosted/gemini.ts")).createGemini,
+  "chat-images": async () => (await import("./hosted/chat-images.ts")).createChatImages,
+  "responses-image": async () => (await import("./hosted/responses-image.ts")).createResponsesImage,
+  stability: async () => (await import("./hosted/stability.ts")).createStability,
+  ideogram: async () => (await import("./hosted/ideogram.ts")).createIdeogram,
+  bedrock: async () => (await import("./hosted/bedrock.ts")).createBedrock,
+  "mistral-images": async () => (await import("./hosted/mistral-images.ts")).createMistralImages,
+  comfyui: async () => (await import("./comfyui/comfyui.ts")).createComfyUi,
+  fal: async () => (await import("./hosted-video/fal.ts")).createFal,
+  replicate: async () => (await import("./hosted-video/replicate.ts")).createReplicate,
+  bfl: async () => (await import("./hosted-video/bfl.ts")).createBfl,
+  huggingface: async () => (await import("./hosted/huggingface.ts")).createHuggingFace,
+  "openrouter-video": async () =>
+    (await import("./hosted-video/openrouter-video.ts")).createOpenRouterVideo,
+  "xai-video": async () => (await import("./hosted-video/xai-video.ts")).createXaiVideo,
+  "openai-speech": async () => (await import("./sound/openai-speech.ts")).createOpenAiSpeech,
+  elevenlabs: async () => (await import("./sound/elevenlabs.ts")).createElevenLabs,
+  "gemini-audio": async () => (await import("./sound/gemini-audio.ts")).createGeminiAudio,
+  "xai-speech": async () => (await import("./sound/xai-speech.ts")).createXaiSpeech,
+  cartesia: async () => (await import("./sound/cartesia.ts")).createCartesia,
+  deepgram: async () => (await import("./sound/deepgram.ts")).createDeepgram,
+  "fish-audio": async () => (await import("./sound/fish-audio.ts")).createFishAudio,
+  "minimax-audio": async () => (await import("./sound/minimax-audio.ts")).createMiniMaxAudio,
+  a1111: async () => (await import("./local/a1111.ts")).createA1111,
+  swarmui: async () => (await import("./local/swarmui.ts")).createSwarmUi,
+  invokeai: async () => (await import("./local/invokeai.ts")).createInvokeAi,
+  acestep: async () => (await import("./local/acestep.ts")).createAceStep,
 };
 
 /** Those whose answers may hold a clip. */
@@ -77,10 +54,13 @@ const VIDEO_DIALECTS: ReadonlySet<ImageProviderType> = new Set([
 /** The largest clip, 512 MiB, written in base64. */
 const VIDEO_RESPONSE_BYTES = Math.ceil(1.4 * 536_870_912);
 
-export function createImageAdapter(instance: ImageInstance, deps: ImageAdapterDeps): ImageAdapter {
-  const create = DIALECTS[instance.type];
-  if (!create)
-    throw new Error(`${instance.name}: this kind of image provider isn't available yet.`);
+export async function createImageAdapter(
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+): Promise<ImageAdapter> {
+  const load = DIALECTS[instance.type];
+  if (!load) throw new Error(`${instance.name}: this kind of image provider isn't available yet.`);
+  const create = await load();
   const fetch = guardedImageFetch(deps.fetch, responseLimit(instance.type));
   return create(instance, { ...deps, fetch });
 }

@@ -66,12 +66,12 @@ test("a refusal tells the service's reason without what we put before it", () =>
   expect(message()).toBe("Painter refused this.");
 });
 
-test("answers may be larger where clips come, and a kind that nobody speaks is told", () => {
+test("answers may be larger where clips come, and a kind that nobody speaks is told", async () => {
   expect([responseLimit("comfyui"), responseLimit("openai-images")]).toEqual([
     751_619_277, 268_435_456,
   ]);
   const unknown = { ...instance, type: "telepathy" as "fal" };
-  expect(() => createImageAdapter(unknown, { fetch })).toThrow(
+  await expect(createImageAdapter(unknown, { fetch })).rejects.toThrow(
     "Painter: this kind of image provider isn't available yet.",
   );
 });

@@ -32,7 +32,7 @@ const speech = new SoundService(
 /** A backend whose providers make clips and speech, and a model that follows these rules. */
 async function studio(jobs: OpenRouterVideoOptions, rules: readonly Rule[]) {
   Object.assign(DIALECTS, {
-    "openrouter-video": (instance: ImageInstance, deps: ImageAdapterDeps) =>
+    "openrouter-video": async () => (instance: ImageInstance, deps: ImageAdapterDeps) =>
       createOpenRouterVideo(instance, deps, { pollMs: 1 }),
   });
   const films = await trialMediaServer(new OpenRouterVideo(jobs));

@@ -21,7 +21,7 @@ export async function trialHosted(
   if (!preset) throw new Error(`No preset ${presetId}`);
   const server = await trialMediaServer(service);
   const settings = { preset: presetId, apiKey: "right-key", ...more };
-  const adapter = createImageAdapter(madeInstance(preset.type, preset.baseUrl, settings), {
+  const adapter = await createImageAdapter(madeInstance(preset.type, preset.baseUrl, settings), {
     // Whatever host is asked, the played service answers.
     fetch: (input, init) => {
       const { pathname, search } = new URL(input instanceof Request ? input.url : input);

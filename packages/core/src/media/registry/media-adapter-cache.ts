@@ -5,7 +5,10 @@ import type { Resolvers } from "../../secrets/interpolate.ts";
 import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "../media-adapter.ts";
 import { mediaInstance } from "./media-instance.ts";
 
-export type CreateMediaAdapter = (instance: ImageInstance, deps: ImageAdapterDeps) => ImageAdapter;
+export type CreateMediaAdapter = (
+  instance: ImageInstance,
+  deps: ImageAdapterDeps,
+) => ImageAdapter | Promise<ImageAdapter>;
 
 /** A provider and the way to it: straight from here, or through its owner's computer. */
 export interface ReachableMedia {
@@ -21,7 +24,7 @@ export interface ReachableMedia {
 export class MediaAdapterCache {
   readonly #create: CreateMediaAdapter;
   readonly #resolvers: Resolvers;
-  readonly #kept = new KeptAdapters<ImageAdapter>();
+  readonly #kept = new KeptAdapters<ImageAdapter | Promise<ImageAdapter>>();
 
   constructor(create: CreateMediaAdapter, resolvers: Resolvers) {
     this.#create = create;
@@ -36,7 +39,7 @@ export class MediaAdapterCache {
   /** An adapter for one look at a draft, which nobody else gets. */
   async forDraft({ config, deps, ownKey }: ReachableMedia): Promise<DraftAdapter> {
     const instance = await this.instance(config, ownKey);
-    return { adapter: this.#create(instance, deps), instance };
+    return { adapter: await this.#create(instance, deps), instance };
   }
 
   /** @param key used as it is, in place of the configured reference */
