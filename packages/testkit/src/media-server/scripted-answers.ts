@@ -1,6 +1,8 @@
 export interface ScriptedAnswer {
   readonly status?: number;
-  readonly json: unknown;
+  readonly json?: unknown;
+  /** The connection breaks in place of an answer. */
+  readonly hangsUp?: true;
 }
 
 /** What the services have in common that take a key and do each job while one waits. */
@@ -19,6 +21,7 @@ export class ScriptedAnswers {
 
   next(): Response | undefined {
     const answer = this.#left.shift();
+    if (answer?.hangsUp) throw new Error("The service hangs up.");
     return answer && Response.json(answer.json, { status: answer.status ?? 200 });
   }
 }

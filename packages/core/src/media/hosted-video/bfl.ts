@@ -7,7 +7,9 @@ import type { CapabilityTable } from "../catalog/capability-table.ts";
 import { guardImages } from "../guard-images.ts";
 import { assertOwnHost } from "../hosted/assert-own-host.ts";
 import { catalogModels } from "../hosted/catalog-models.ts";
+import { followJob } from "../hosted/follow-job.ts";
 import { hostedVideo } from "../hosted/hosted-video.ts";
+import { PaidJob } from "../hosted/paid-job.ts";
 import { failure, failureOf, noImage, refusal } from "../hosted/service-answers.ts";
 import { waitFor } from "../hosted/wait-for.ts";
 import type {
@@ -18,7 +20,6 @@ import type {
   ImageRequest,
   VideoJob,
 } from "../media-adapter.ts";
-import { Patience } from "./patience.ts";
 
 /** These get the key, besides the provider's own host. */
 const BFL_HOSTS = /^(?:.+\.)?bfl\.ai$/;
@@ -92,34 +93,32 @@ async function* generate(
   if (credits !== undefined) yield { type: "usage", costUsd: credits * USD_PER_CREDIT };
   yield { type: "loading" };
   assertOwnHost(instance, url, BFL_HOSTS);
-
-  const patience = new Patience();
-  while (true) {
-    await waitFor(pollMs, signal);
-    const look = await deps.fetch(url, { headers, signal });
-    const state = rec(parseJson(await look.clone().text()));
-    const status = str(state.status);
-    // A job's state counts whatever the status of the answer that tells it.
-    const isTold = look.ok || status !== undefined;
-    if (!patience.bears({ ok: isTold, status: look.status })) {
-      yield await failureOf(instance, look);
-      return;
-    }
-    if (isTold) {
-      for (const event of eventsOf(instance, request, status, state)) {
-        yield event;
-        if (event.type === "finish") return;
-      }
-    }
-  }
+  await waitFor(pollMs, signal);
+  yield* followJob(new PaidJob(instance, { fetch: stateFetch(deps) }, { headers, signal }), {
+    url,
+    pauseMs: () => pollMs,
+    read: (state) => eventsOf(instance, request, state),
+  });
 }
+
+/** A job's state counts whatever the status of the answer that tells it. */
+const stateFetch =
+  ({ fetch }: Pick<ImageAdapterDeps, "fetch">): ImageAdapterDeps["fetch"] =>
+  async (url, init) => {
+    const answer = await fetch(url, init);
+    const text = await answer.text();
+    const state = rec(parseJson(text));
+    return answer.ok || str(state.status) !== undefined
+      ? Response.json(state)
+      : new Response(text, answer);
+  };
 
 function eventsOf(
   instance: ImageInstance,
   request: ImageRequest,
-  status: string | undefined,
   state: Readonly<Record<string, unknown>>,
 ): ImageEvent[] {
+  const status = str(state.status);
   const details = rec(state.details);
   switch (status) {
     case undefined:

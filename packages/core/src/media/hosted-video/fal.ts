@@ -5,6 +5,8 @@ import { lookUp } from "../catalog/capability-table.ts";
 import { FAL_MODELS } from "../catalog/fal-models.ts";
 import { guardImages } from "../guard-images.ts";
 import { assertOwnHost } from "../hosted/assert-own-host.ts";
+import { followJob } from "../hosted/follow-job.ts";
+import { PaidJob } from "../hosted/paid-job.ts";
 import {
   failureOf,
   listedModel,
@@ -25,7 +27,6 @@ import { FAL_CLIPS, FAL_SOUNDS } from "./fal-media.ts";
 import { falResults } from "./fal-results.ts";
 import { FalSchemaModels } from "./fal-schema-models.ts";
 import { FAL_SEARCH_URL, falHeaders, searchFal } from "./fal-search.ts";
-import { followJob } from "./follow-job.ts";
 import { jobFailure } from "./job-failure.ts";
 import { stopWithCaller } from "./stop-with-caller.ts";
 
@@ -113,19 +114,20 @@ async function* generate(
   for (const url of [statusUrl, resultUrl, stopUrl]) {
     if (url) assertOwnHost(instance, url, FAL_HOSTS);
   }
-  const events = followJob(instance, deps, {
+  const paid = new PaidJob(instance, deps, { headers, signal });
+  const events = followJob(paid, {
     url: statusUrl,
-    headers,
-    signal,
     pauseMs: () => pollMs,
     async *read(state) {
       if (state.status !== "COMPLETED" || str(state.error)) {
         yield stateEvent(instance, state);
         return;
       }
-      const result = await deps.fetch(resultUrl, { headers, signal });
-      if (result.ok) yield* falResults(instance, request, rec(await result.json()));
-      else yield await failureOf(instance, result);
+      yield* await paid.result(resultUrl, async (answer) =>
+        answer.ok
+          ? falResults(instance, request, rec(await answer.json()))
+          : [await failureOf(instance, answer)],
+      );
     },
   });
   yield* stopWithCaller(events, signal, async (soon) => {

@@ -82,18 +82,25 @@ describe.each(SERVICES)("$preset", ({ preset, create, Service, request, running,
   };
   const look = (status: number, json: object = {}) => ({ status, json });
   const busy = look(503, { message: "Overloaded" });
+  const lost = { hangsUp: true } as const;
 
-  test("a job goes on while its service is busy for a moment", async () => {
-    const looks = [busy, busy, busy, busy, busy, look(200, running), busy, busy, busy, busy, busy];
+  test("a job goes on while its service is busy or out of reach for a moment", async () => {
+    const looks = [busy, busy, lost, lost, busy, look(200, running), busy, busy, busy, busy, lost];
     const { events } = await ends({ looks });
     expect(events).toContainEqual({ type: "progress" });
     expect(events.filter(({ type }) => type === "image" || type === "video")).toHaveLength(1);
     expect(events.at(-1)).toEqual({ type: "finish", reason: "done" });
   });
 
-  test("a job ends with its service", async () => {
-    const lasting = await ends({ looks: Array(6).fill(busy) });
-    expect(lasting.events.at(-1)).toMatchObject({ error: { code: "provider_busy" } });
+  test("a job ends with its service, and isn't one to pay for again", async () => {
+    const lasting = [
+      [busy, "provider_busy"],
+      [lost, "provider_offline"],
+    ] as const;
+    for (const [trouble, code] of lasting) {
+      const { events } = await ends({ looks: Array(6).fill(trouble) });
+      expect(events.at(-1)).toMatchObject({ error: { code, retryable: false } });
+    }
     const gone = await ends({ looks: [look(404)] });
     expect(gone.events.at(-1)).toMatchObject({ reason: "error" });
   });

@@ -3,7 +3,9 @@ import { bearer, jsonHeaders, probe, requestJson } from "../../providers/http/pr
 import { dataUrl } from "../../providers/images/data-url.ts";
 import { guardImages } from "../guard-images.ts";
 import { assertOwnHost } from "../hosted/assert-own-host.ts";
+import { followJob } from "../hosted/follow-job.ts";
 import { hostedVideo, readClip, usualSeconds } from "../hosted/hosted-video.ts";
+import { PaidJob } from "../hosted/paid-job.ts";
 import { failureOf, listedModel, noImage, usageEvent } from "../hosted/service-answers.ts";
 import type {
   ImageAdapter,
@@ -14,7 +16,6 @@ import type {
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
-import { followJob } from "./follow-job.ts";
 import { jobFailure } from "./job-failure.ts";
 
 interface OpenRouterOptions {
@@ -93,24 +94,20 @@ async function* generate(
     yield noImage(instance, "its answer named no job");
     return;
   }
-  yield* followJob(instance, deps, {
+  // The service hands the clip out only with the key, too.
+  const paid = new PaidJob(instance, deps, { headers, signal });
+  yield* followJob(paid, {
     url: assertOwnHost(instance, url),
-    headers,
-    signal,
     pauseMs: (look) => pollMs ?? pollDelay(look),
-    read: (state) => events(instance, deps, request, state),
+    read: (state) => events(paid, state),
   });
 }
 
 /** Most clips take minutes, so the looks get rarer. */
 export const pollDelay = (look: number) => Math.min(2000 + look * 1500, 10_000);
 
-async function* events(
-  instance: ImageInstance,
-  deps: ImageAdapterDeps,
-  request: ImageRequest,
-  state: Answer,
-): AsyncGenerator<ImageEvent, void, undefined> {
+async function* events(paid: PaidJob, state: Answer): AsyncGenerator<ImageEvent, void, undefined> {
+  const { instance } = paid;
   const status = str(state.status) ?? "";
   switch (status) {
     case "pending":
@@ -120,7 +117,7 @@ async function* events(
       yield { type: "progress" };
       return;
     case "completed":
-      yield* clip(instance, deps, request, state);
+      yield* clip(paid, state);
       return;
     case "failed":
     case "cancelled":
@@ -135,28 +132,19 @@ async function* events(
   }
 }
 
-/** The service hands it out only with the key. */
 async function* clip(
-  instance: ImageInstance,
-  deps: ImageAdapterDeps,
-  { signal }: ImageRequest,
+  paid: PaidJob,
   { unsigned_urls, usage }: Answer,
 ): AsyncGenerator<ImageEvent, void, undefined> {
+  const { instance } = paid;
   const url = str(arr(unsigned_urls)[0]);
   if (!url) {
     yield noImage(instance, "the finished job had no video");
     return;
   }
-  const headers = headersOf(instance);
-  const response = await deps.fetch(assertOwnHost(instance, url), { headers, signal });
-  if (!response.ok) {
-    yield await failureOf(instance, response);
-    return;
-  }
   const cost = usageEvent(usage);
   if (cost) yield cost;
-  yield { type: "video", bytes: await readClip(response) };
-  yield { type: "finish", reason: "done" };
+  yield* await readClip(paid, assertOwnHost(instance, url));
 }
 
 function jobBody(request: ImageRequest): object {

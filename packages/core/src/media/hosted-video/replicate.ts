@@ -2,6 +2,7 @@ import { rec, str } from "../../loose-values.ts";
 import { probe } from "../../providers/http/provider-request.ts";
 import { guardImages } from "../guard-images.ts";
 import { assertOwnHost } from "../hosted/assert-own-host.ts";
+import { PaidJob } from "../hosted/paid-job.ts";
 import { failureOf, noImage } from "../hosted/service-answers.ts";
 import { waitFor } from "../hosted/wait-for.ts";
 import type {
@@ -12,7 +13,6 @@ import type {
   ImageRequest,
 } from "../media-adapter.ts";
 import { jobFailure } from "./job-failure.ts";
-import { Patience } from "./patience.ts";
 import { replicateHeaders } from "./replicate-access.ts";
 import { REPLICATE_CLIPS, REPLICATE_SOUNDS } from "./replicate-media.ts";
 import { ReplicateSchemaModels, replicateImageModels } from "./replicate-models.ts";
@@ -102,8 +102,7 @@ async function* follow(
   pollMs: number,
 ): AsyncGenerator<ImageEvent, void, undefined> {
   const { signal } = request;
-  const headers = replicateHeaders(instance);
-  const patience = new Patience();
+  const paid = new PaidJob(instance, deps, { headers: replicateHeaders(instance), signal });
   let prediction = first;
   while (true) {
     for (const event of eventsOf(instance, request, prediction)) {
@@ -115,13 +114,12 @@ async function* follow(
       return;
     }
     await waitFor(pollMs, signal);
-    const response = await deps.fetch(url, { headers, signal });
-    if (!patience.bears(response)) {
-      yield await failureOf(instance, response);
+    const answer = await paid.look(url);
+    if (answer && !answer.ok) {
+      yield await failureOf(instance, answer);
       return;
     }
-    if (response.ok) prediction = rec(await response.json());
-    else await response.body?.cancel();
+    if (answer) prediction = rec(await answer.json());
   }
 }
 

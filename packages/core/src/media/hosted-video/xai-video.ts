@@ -4,7 +4,9 @@ import { dataUrl } from "../../providers/images/data-url.ts";
 import type { CapabilityTable } from "../catalog/capability-table.ts";
 import { guardImages } from "../guard-images.ts";
 import { catalogModels } from "../hosted/catalog-models.ts";
+import { followJob } from "../hosted/follow-job.ts";
 import { hostedVideo } from "../hosted/hosted-video.ts";
+import { PaidJob } from "../hosted/paid-job.ts";
 import { failureOf, noImage, refusal, usageEvent } from "../hosted/service-answers.ts";
 import type {
   ImageAdapter,
@@ -14,7 +16,6 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
-import { followJob } from "./follow-job.ts";
 import { jobFailure } from "./job-failure.ts";
 
 const POLL_MS = 5000;
@@ -84,10 +85,8 @@ async function* generate(
     yield noImage(instance, "its answer named no job");
     return;
   }
-  yield* followJob(instance, deps, {
+  yield* followJob(new PaidJob(instance, deps, { headers, signal }), {
     url: `${instance.baseUrl}/v1/videos/${encodeURIComponent(id)}`,
-    headers,
-    signal,
     pauseMs: () => pollMs,
     read: (state) => events(instance, state),
   });

@@ -11,6 +11,7 @@ import type {
 } from "../media-adapter.ts";
 import { geminiHeaders, geminiRoot } from "./gemini-access.ts";
 import { readClip } from "./hosted-video.ts";
+import { PaidJob } from "./paid-job.ts";
 import { bytesOfBase64 } from "./result-bytes.ts";
 import { failure, failureOf, noImage, refusal, soundsRefused } from "./service-answers.ts";
 import { waitFor } from "./wait-for.ts";
@@ -59,7 +60,8 @@ export async function* geminiVideo(
     return;
   }
   // Built anew from the id, so that the key goes nowhere else.
-  yield* hostedFile(instance, deps, `${root}/files/${fileId}`, { headers, signal }, pollMs);
+  const paid = new PaidJob(instance, deps, { headers, signal });
+  yield* hostedFile(paid, `${root}/files/${fileId}`, pollMs);
 }
 
 function videoBody({ model, prompt, aspectRatio }: ImageRequest, job: VideoJob): object {
@@ -100,34 +102,27 @@ function unfinished(instance: ImageInstance, answer: Answer, hasClip: boolean): 
 }
 
 async function* hostedFile(
-  instance: ImageInstance,
-  deps: ImageAdapterDeps,
+  paid: PaidJob,
   url: string,
-  request: { readonly headers: Record<string, string>; readonly signal: AbortSignal },
   pollMs: number,
 ): AsyncGenerator<ImageEvent, void, undefined> {
+  const { instance, signal } = paid;
   for (let waits = 0; ; waits += 1) {
-    const response = await deps.fetch(url, request);
-    if (!response.ok) {
-      yield await failureOf(instance, response);
+    const answer = await paid.look(url);
+    if (answer && !answer.ok) {
+      yield await failureOf(instance, answer);
       return;
     }
-    const { state } = rec(parseJson(await response.text()));
+    const { state } = rec(parseJson((await answer?.text()) ?? ""));
     if (state === "ACTIVE") break;
     if (state === "FAILED" || waits === MAX_FILE_POLLS) {
       yield providerError(`${instance.name} could not prepare the video file.`);
       return;
     }
     yield { type: "progress" };
-    await waitFor(pollMs, request.signal);
+    await waitFor(pollMs, signal);
   }
-  const response = await deps.fetch(`${url}:download?alt=media`, request);
-  if (!response.ok) {
-    yield await failureOf(instance, response);
-    return;
-  }
-  yield { type: "video", bytes: await readClip(response) };
-  yield { type: "finish", reason: "done" };
+  yield* await readClip(paid, `${url}:download?alt=media`);
 }
 
 const providerError = (message: string) =>

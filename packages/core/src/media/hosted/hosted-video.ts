@@ -1,7 +1,10 @@
 import type { ImageCapabilities, VideoCapabilities } from "@velmora/protocol/images";
 import { aspect, HOSTED_DEFAULTS } from "../catalog/capability-table.ts";
 import { readBody } from "../fetch-guarded.ts";
+import type { ImageEvent } from "../media-adapter.ts";
 import { shortSide } from "../video/fit-video.ts";
+import type { PaidJob } from "./paid-job.ts";
+import { failureOf } from "./service-answers.ts";
 
 /** What is known of a model that makes clips. */
 export interface VideoOptions
@@ -58,4 +61,14 @@ export function usualSeconds(lengths: readonly number[]): number {
   return long.length > 0 ? Math.min(...long) : Math.max(...lengths);
 }
 
-export const readClip = (response: Response) => readBody(response, "video");
+/** A finished clip that the service hands out only with the key, and the end of its job. */
+export function readClip(job: PaidJob, url: string): Promise<ImageEvent[]> {
+  return job.result(url, async (answer) =>
+    answer.ok
+      ? [
+          { type: "video", bytes: await readBody(answer, "video") },
+          { type: "finish", reason: "done" },
+        ]
+      : [await failureOf(job.instance, answer)],
+  );
+}

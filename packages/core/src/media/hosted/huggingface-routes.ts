@@ -6,9 +6,10 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { followJob } from "./follow-job.ts";
+import { PaidJob } from "./paid-job.ts";
 import { bytesOfBase64 } from "./result-bytes.ts";
 import { failure, failureOf, noImage, refusal, soundsRefused } from "./service-answers.ts";
-import { waitFor } from "./wait-for.ts";
 
 interface RoutedJob {
   readonly instance: ImageInstance;
@@ -88,7 +89,8 @@ async function* replicate(job: RoutedJob): Events {
     yield soundsRefused(reason) ? refusal(instance, reason) : noImage(instance, reason);
   } else {
     const message = `${instance.name} is taking too long on Replicate. Try again, or add Replicate as its own provider.`;
-    yield failure({ code: "provider_timeout", message, retryable: true });
+    // It goes on all the same, and is paid for: another one would be no faster.
+    yield failure({ code: "provider_timeout", message, retryable: false });
   }
 }
 
@@ -111,29 +113,28 @@ async function* fal(job: RoutedJob): Events {
   }
   // It names fal's own host, but the key is one for the router.
   const jobUrl = `${instance.baseUrl}/fal-ai${named.pathname}`;
-  while (true) {
-    const look = await deps.fetch(`${jobUrl}/status${QUEUE}`, { headers, signal });
-    if (!look.ok) {
-      yield await failureOf(instance, look);
-      return;
-    }
-    const { status } = rec(await look.json());
-    if (status === "COMPLETED") break;
-    yield { type: status === "IN_PROGRESS" ? "progress" : "loading" };
-    await waitFor(pollMs, signal);
-  }
-  const result = await deps.fetch(jobUrl + QUEUE, { headers, signal });
-  if (!result.ok) {
-    yield await failureOf(instance, result);
-    return;
-  }
-  const url = str(rec(arr(rec(await result.json()).images)[0]).url);
-  if (!url) {
-    yield noImage(instance);
-    return;
-  }
-  yield { type: "image", url };
-  yield { type: "finish", reason: "done" };
+  const paid = new PaidJob(instance, deps, { headers, signal });
+  yield* followJob(paid, {
+    url: `${jobUrl}/status${QUEUE}`,
+    pauseMs: () => pollMs,
+    async *read({ status }) {
+      if (status === "COMPLETED") {
+        yield* await paid.result(jobUrl + QUEUE, (answer) => falImage(instance, answer));
+      } else {
+        yield { type: status === "IN_PROGRESS" ? "progress" : "loading" };
+      }
+    },
+  });
+}
+
+async function falImage(instance: ImageInstance, answer: Response): Promise<ImageEvent[]> {
+  if (!answer.ok) return [await failureOf(instance, answer)];
+  const url = str(rec(arr(rec(await answer.json()).images)[0]).url);
+  if (!url) return [noImage(instance)];
+  return [
+    { type: "image", url },
+    { type: "finish", reason: "done" },
+  ];
 }
 
 function post(

@@ -96,15 +96,13 @@ test.each<[mapping: object, suffix: string, options: HuggingFaceOptions, message
   ],
 ])("%j%s with %j: %s", async (mapping, suffix, options, message) => {
   const { events } = await run(mapping, suffix, options);
-  expect(events).toMatchObject([{ reason: "error", error: { message } }]);
+  expect(events).toMatchObject([{ reason: "error", error: { message, retryable: false } }]);
 });
 
-test("a job in fal's queue is waited for, but not when its service fails", async () => {
-  const running = { json: { status: "IN_PROGRESS" } };
-  const { events } = await run({ "fal-ai": live }, "", { looks: [running] });
+test("a job in fal's queue is waited for, also while its service is busy", async () => {
+  const looks = [{ status: 503 }, { json: { status: "IN_PROGRESS" } }, { status: 503 }];
+  const { events } = await run({ "fal-ai": live }, "", { looks });
   expect(events.map(({ type }) => type)).toEqual(["progress", "image", "finish"]);
-  const lost = await run({ "fal-ai": live }, "", { looks: [running, { status: 503, json: {} }] });
-  expect(lost.events).toMatchObject([{ type: "progress" }, { error: { code: "provider_busy" } }]);
 });
 
 test("models are those typed in and those of the public list", async () => {

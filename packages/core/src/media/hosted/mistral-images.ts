@@ -8,7 +8,7 @@ import {
 } from "../../providers/http/provider-request.ts";
 import { sniffMime } from "../../providers/images/image-header.ts";
 import { mistralErrorMessage } from "../../providers/mistral/mistral-errors.ts";
-import { classifyError } from "../../providers/provider-errors.ts";
+import { classifyError, exceptionError } from "../../providers/provider-errors.ts";
 import { redact } from "../../providers/redact.ts";
 import { aspect, HOSTED_DEFAULTS } from "../catalog/capability-table.ts";
 import { guardImages } from "../guard-images.ts";
@@ -185,23 +185,33 @@ function readAnswer({ outputs }: Readonly<Record<string, unknown>>): Answer {
   };
 }
 
+type DownloadedFile = Extract<ImageEvent, { type: "image" }> | ImageFinish;
+
 async function download(
   instance: ImageInstance,
   deps: ImageAdapterDeps,
   fileId: string,
   signal: AbortSignal,
   retryMs: number,
-): Promise<Extract<ImageEvent, { type: "image" }> | ImageFinish> {
+): Promise<DownloadedFile> {
   const url = apiUrl(instance.baseUrl, `/v1/files/${encodeURIComponent(fileId)}/content`);
   const headers = { ...headersOf(instance), accept: "application/octet-stream" };
-  let response = await deps.fetch(url, { headers, signal });
-  for (let tried = 1; isBusy(response) && tried < DOWNLOAD_ATTEMPTS; tried += 1) {
-    await response.body?.cancel();
+  for (let attempt = 1; ; attempt += 1) {
+    const isLast = attempt === DOWNLOAD_ATTEMPTS;
+    try {
+      const response = await deps.fetch(url, { headers, signal });
+      if (response.ok) return pictureIn(instance, new Uint8Array(await response.arrayBuffer()));
+      if (isLast || !isBusy(response)) return await downloadFailure(instance, response);
+      await response.body?.cancel();
+    } catch (cause) {
+      signal.throwIfAborted();
+      if (isLast) return failure({ ...exceptionError(cause, instance), retryable: false });
+    }
     await waitFor(retryMs, signal);
-    response = await deps.fetch(url, { headers, signal });
   }
-  if (!response.ok) return downloadFailure(instance, response);
-  const bytes = new Uint8Array(await response.arrayBuffer());
+}
+
+function pictureIn(instance: ImageInstance, bytes: Uint8Array<ArrayBuffer>): DownloadedFile {
   const mime = sniffMime(bytes);
   if (mime) return { type: "image", bytes, mime };
   return noImage(instance, "the file it made isn't an image Velmora can show");

@@ -16,6 +16,7 @@ import { imageStream } from "./image-stream.ts";
 import { localEdit, localFields } from "./localai.ts";
 import { type ImageFields, imageFields, referenceUrl } from "./openai-image-fields.ts";
 import { answersListing, openAiImageModels } from "./openai-image-models.ts";
+import { PaidJob } from "./paid-job.ts";
 import { bytesOfBase64 } from "./result-bytes.ts";
 import { failureOf, noImage, refusal, usageEvent } from "./service-answers.ts";
 
@@ -152,7 +153,9 @@ async function sourceOf(
   if (!url) return undefined;
   const isOwn = URL.parse(url)?.origin === new URL(instance.baseUrl).origin;
   if (!isOwn) return { url };
-  const response = await deps.fetch(url, { headers: authOf(instance), signal });
-  if (!response.ok) throw new Error(`Fetching the image failed (${response.status}).`);
-  return { bytes: new Uint8Array(await response.arrayBuffer()) };
+  const paid = new PaidJob(instance, deps, { headers: authOf(instance), signal });
+  return paid.result(url, async (answer) => {
+    if (!answer.ok) throw new Error(`Fetching the image failed (${answer.status}).`);
+    return { bytes: new Uint8Array(await answer.arrayBuffer()) };
+  });
 }
