@@ -10,7 +10,7 @@ const runner = {
     const { execId, sinceOffset = 0 } = params as { execId: string; sinceOffset?: number };
     const command = commands.get(execId);
     if (!command) throw new Error("The runner started anew.");
-    if (method === "shell.kill") return { killed: true };
+    if (method === "shell.kill") return { killed: killed.push(execId) > 0 };
     reads.push([execId, sinceOffset]);
     const { output, exitCode } = command;
     const answer = { truncated: false, running: exitCode === null, exitCode };
@@ -18,6 +18,7 @@ const runner = {
   },
 };
 
+let killed: unknown[];
 let shown: BackgroundTask[];
 const changed = vi.fn((_sessionId: string, list: BackgroundTask[]) => {
   shown = list;
@@ -29,6 +30,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   commands = new Map();
   reads = [];
+  killed = [];
   shown = [];
   tasks = new BackgroundTasks({ changed, stopAgent });
 });
@@ -85,6 +87,15 @@ test("a command's output can be read, and the command stopped", async () => {
   expect(tasks.running("s")).toBe(0);
   await expect(tasks.output("s", agent, 0)).rejects.toThrow("There is no such background command.");
   await expect(tasks.stop("s", "b")).rejects.toThrow("There is no such background task.");
+});
+
+test("nothing goes on of a session that is deleted", async () => {
+  startCommand("ended").exitCode = 0;
+  startCommand("running");
+  await vi.advanceTimersByTimeAsync(2_000);
+  tasks.forget("s");
+  expect(killed).toEqual(["running"]);
+  expect(tasks.list("s")).toEqual([]);
 });
 
 test("only the latest ended tasks stay, and running ones always", () => {

@@ -146,7 +146,12 @@ export class BackgroundTasks {
     if (this.#forgetFinished(sessionId, 0)) this.#announce(sessionId);
   }
 
+  /** For a session that is being deleted, after which nobody could stop its commands. */
   forget(sessionId: string): void {
+    for (const { task, command } of this.#entries(sessionId)) {
+      // Its folder may be out of reach, and nobody waits for that.
+      if (isRunning(task)) command?.kill();
+    }
     this.#sessions.delete(sessionId);
   }
 

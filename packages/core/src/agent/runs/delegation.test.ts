@@ -94,9 +94,14 @@ test("sub-agents work side by side, and each call leads to its own", async () =>
     part.type === "tool_call" ? part.childSessionId : [],
   );
   const children = await trial.children();
+  const kept = () => children.filter(({ id }) => trial.parts.events.seq(id) > 0).length;
   expect(linked?.toSorted()).toEqual(children.map(({ id }) => id).toSorted());
   expect(children.map(({ title }) => title).toSorted()).toEqual(["Task a", "Task b", "Task c"]);
   expect(trial.tasks().map(({ status }) => status)).toEqual(Array(3).fill("done"));
+
+  expect(kept()).toBe(3);
+  await trial.chat.discard(trial.id);
+  expect(kept()).toBe(0);
 });
 
 test("a sub-agent that fails, or has nothing to say, is reported so", async () => {

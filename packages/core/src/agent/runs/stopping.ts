@@ -96,6 +96,8 @@ export class Stopping {
         warn("closing a deleted session's tools failed", error),
       );
       tasks.forget(sessionId);
+      // Sub-agents have ended with the Stop, and are deleted with their parent.
+      for (const { id } of await repo.children(sessionId)) await runs.discard(id, async () => {});
     });
   }
 
