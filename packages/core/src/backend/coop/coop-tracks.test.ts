@@ -75,5 +75,10 @@ test("a guest's track is worked on in a tree of its own, shown, merged and close
   expect(git("branch", "--format=%(refname:short)")).toBe("main");
   expect(await ada.call("workspaces.list", {})).toHaveLength(1);
   await expect(ada.call("coop.trackDiff", track)).rejects.toThrow("That track was closed.");
+
+  await link.call("coop.track", { task: "Plan more" });
+  expect(git("worktree", "list").split("\n")).toHaveLength(2);
+  await ada.call("sessions.delete", { id: here.sessionId });
+  expect(git("worktree", "list").split("\n")).toHaveLength(1);
   expect(services.chat.activity().background).toBe(0);
 });

@@ -112,6 +112,16 @@ export class CoopTracks {
     await this.#store(session, { ...track, state: "closed" });
   }
 
+  /** For a session that is being deleted: nobody could reach its tracks any more. */
+  async closeAll(sessionId: string): Promise<void> {
+    const { logger } = this.#services.platform;
+    for (const { id } of await this.list(sessionId)) {
+      await this.close(sessionId, id).catch((error) =>
+        logger.error(`removing the working tree of the track ${id} failed`, error),
+      );
+    }
+  }
+
   /** Sets an agent to work in the new working tree. */
   async #begin(
     sessionId: string,

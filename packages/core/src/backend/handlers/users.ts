@@ -4,14 +4,15 @@ import { refreshClients } from "../clients/account-changes.ts";
 import { isOf } from "../clients/connection.ts";
 import { connectorsFor } from "../clients/connectors-for.ts";
 import { settingsFor } from "../clients/shown-to.ts";
+import { leaveSharedSessions } from "../coop/leave-shared-sessions.ts";
 import { accountErrors } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
+import { endConversation } from "../sessions/remove-conversations.ts";
 
 /** What admins do to the accounts of others. */
 export const userHandlers: HandlerFamily = (services) => {
-  const { accounts, accountAdmin, broadcasts, modelBroadcasts, settings, database, chat } =
-    services;
+  const { accounts, accountAdmin, broadcasts, modelBroadcasts, settings, database } = services;
   const endSignIns = (id: string) => broadcasts.signInsEnded((_ended, userId) => userId === id);
 
   /** What an account may see depends on its role: each of its windows gets it anew. */
@@ -53,7 +54,9 @@ export const userHandlers: HandlerFamily = (services) => {
         accountAdmin.adminUpdate(id, { disabled: true });
         endSignIns(id);
         const sql = "SELECT id FROM sessions WHERE user_id = ?";
-        for (const session of database.all<{ id: string }>(sql, id)) await chat.discard(session.id);
+        const own = database.all<{ id: string }>(sql, id);
+        for (const session of own) await endConversation(services, session.id);
+        await leaveSharedSessions(services, id);
         accountAdmin.remove(id);
         // Those that still run end, now that nothing of the person's is saved.
         await services.personalConnectors.sync(id);

@@ -10,12 +10,9 @@ export async function removeConversations(
   userId: string,
   ids: readonly string[],
 ): Promise<void> {
-  const { sessions, chat, database, broadcasts } = services;
+  const { sessions, database, broadcasts } = services;
   const rows = await Promise.all(ids.map((id) => sessions.getRow(id)));
-  for (const id of ids) {
-    await endCoop(services, id);
-    await chat.discard(id);
-  }
+  for (const id of ids) await endConversation(services, id);
   await deleteConversations(database, ids);
   for (const id of ids) broadcasts.emitToUser(userId, "sessions.removed", { id });
   if (ids.length > 0) broadcasts.emitToUser(userId, "projects.changed", {});
@@ -24,6 +21,14 @@ export async function removeConversations(
     userId,
     rows.map((row) => row?.workspaceId ?? null),
   );
+}
+
+/** Lets go of all that a conversation has outside the database, before it is deleted there. */
+export async function endConversation(services: Services, id: string): Promise<void> {
+  const { coopTracks, chat } = services;
+  await endCoop(services, id);
+  await coopTracks.closeAll(id);
+  await chat.discard(id);
 }
 
 /** Takes those scratch folders off the person's list that no conversation uses any more. */
@@ -38,10 +43,9 @@ export async function forgetScratchFolders(
 }
 
 export async function removeConversation(services: Services, session: SessionRow): Promise<void> {
-  const { chat, database, broadcasts } = services;
+  const { database, broadcasts } = services;
   const { id, userId, projectId, workspaceId } = session;
-  await endCoop(services, id);
-  await chat.discard(id);
+  await endConversation(services, id);
   await deleteConversations(database, [id]);
   if (userId === null) return;
   broadcasts.emitToUser(userId, "sessions.removed", { id });

@@ -148,6 +148,12 @@ export class CoopGateway {
     return this.#blobs.fetch(userId, sha256);
   }
 
+  /** For an account that is being deleted. */
+  async forgetAllOf(userId: string): Promise<void> {
+    const theirs = [...this.#mirrors].filter(({ membership }) => membership.userId === userId);
+    await Promise.all(theirs.map((mirror) => this.#ends.forget(mirror)));
+  }
+
   /** Closes the connections. The sessions are joined again at the next start. */
   shutdown(): void {
     this.#stop.abort();

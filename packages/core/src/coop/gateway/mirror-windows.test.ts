@@ -108,3 +108,23 @@ test("at the start a host that can’t be reached is tried again, unless the key
   expect(ended.map(({ id }) => id)).toEqual([first]);
   gateway.shutdown();
 });
+
+test("whoever loses their account leaves the sessions that they joined", async () => {
+  const relay = await trialMeetingPlace();
+  const { person, services, errors } = await trialComputer(relay, [], { surface: "web" });
+  const [root, bob] = [await person("Root"), await person("Bob")];
+  let hasLeft = false;
+  const host = await scriptedHost(relay.url, {
+    "coop.leave": () => {
+      hasLeft = true;
+      return { ok: true };
+    },
+  });
+  await bob.call("coop.join", { invite: host.invite });
+  const { id } = await bob.call("account.get", {});
+  await root.call("users.delete", { id });
+  expect(hasLeft).toBe(true);
+  expect(services.coopGateway.connectedFor(id)).toBe(false);
+  expect(services.database.all("SELECT id FROM secrets WHERE id LIKE 'coop-%'")).toEqual([]);
+  expect(errors).toEqual([]);
+});
