@@ -15,6 +15,8 @@ import { SharedRoom } from "./shared-room.ts";
 
 /** How long guests may still read a session that is no longer shared. */
 const FAREWELL_MS = 5_000;
+/** Before a relay that couldn't be reached at the start is tried again. */
+const RETRY_MS = 60_000;
 
 export interface CoopHostDeps {
   readonly coop: CoopService;
@@ -51,7 +53,7 @@ export class CoopHost implements RelayView {
   readonly #rooms = new Map<string, SharedRoom>();
   /** What opens, changes and closes a session's room, one after the other. */
   readonly #steps = new KeyedQueue<string>();
-  #stopped = false;
+  readonly #stop = new AbortController();
 
   constructor(deps: CoopHostDeps) {
     this.#deps = deps;
@@ -65,16 +67,16 @@ export class CoopHost implements RelayView {
     await this.#steps.run(sessionId, () => this.#opened(sessionId));
   }
 
-  /** Opens the rooms again that were open when the backend ended. */
+  /** Opens the rooms again that were open when the backend ended, as soon as the relay can be reached. */
   async resume(sessionIds: readonly string[]): Promise<void> {
-    for (const id of sessionIds) {
-      const reopen = async () => {
-        // Co-op may have ended while the rooms before this one were opened.
-        if (!this.#stopped && this.#deps.coop.rooms.get(id)) await this.#opened(id);
-      };
-      await this.#steps
-        .run(id, reopen)
-        .catch((error) => this.#deps.log(`couldn't open the co-op room of ${id}`, error));
+    const { signal } = this.#stop;
+    const log = (id: string, error: unknown) =>
+      this.#deps.log(`couldn't open the co-op room of ${id}`, error);
+    let closed = await this.#reopen(sessionIds, log);
+    while (closed.length > 0) {
+      await this.#clock.sleep(RETRY_MS, signal);
+      if (signal.aborted) return;
+      closed = await this.#reopen(closed, () => {});
     }
   }
 
@@ -142,7 +144,7 @@ export class CoopHost implements RelayView {
 
   /** Leaves the rooms, which stay: guests find the host away until the backend is there again. */
   async shutdown(): Promise<void> {
-    this.#stopped = true;
+    this.#stop.abort();
     const rooms = [...this.#rooms.values()];
     this.#rooms.clear();
     for (const { keys } of rooms) keys.dispose();
@@ -199,6 +201,26 @@ export class CoopHost implements RelayView {
   }
 
   // ---- The room ----
+
+  /** Answers the sessions whose room couldn't be opened. */
+  async #reopen(
+    sessionIds: readonly string[],
+    failed: (sessionId: string, error: unknown) => void,
+  ): Promise<string[]> {
+    const closed: string[] = [];
+    for (const id of sessionIds) {
+      const reopen = async () => {
+        // Co-op may have ended while the rooms before this one were opened.
+        const isShared = this.#deps.coop.rooms.get(id) !== null;
+        if (isShared && !this.#stop.signal.aborted) await this.#opened(id);
+      };
+      await this.#steps.run(id, reopen).catch((error) => {
+        failed(id, error);
+        closed.push(id);
+      });
+    }
+    return closed;
+  }
 
   async #opened(sessionId: string): Promise<SharedRoom> {
     const open = this.#rooms.get(sessionId);
@@ -257,7 +279,7 @@ export class CoopHost implements RelayView {
         keys.dispose();
         throw error;
       });
-    if (this.#stopped) {
+    if (this.#stop.signal.aborted) {
       await relay.close();
       throw new Error("The backend is ending.");
     }
@@ -302,7 +324,7 @@ export class CoopHost implements RelayView {
     room.connected(link);
     channel.onClose(() => {
       room.disconnected(link);
-      if (!this.#stopped) changed(sessionId);
+      if (!this.#stop.signal.aborted) changed(sessionId);
     });
   }
 

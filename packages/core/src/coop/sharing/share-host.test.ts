@@ -168,6 +168,20 @@ test("a share ends with its provider, and with its time while nobody was there",
   expect(stored()).toEqual([]);
 });
 
+test("a share is there again as soon as the relay can be reached", async () => {
+  const { relay, run, redeem, clock, log } = await trialSharer();
+  const host = await run();
+  const record = await redeem((await host.create(wanted)).code);
+  host.close();
+  await relay.goDown();
+  await run();
+  await until(() => expect(log).toMatchObject([expect.stringContaining("not reach the relay")]));
+  await relay.comeBack();
+  clock.pass(MINUTE);
+  const recipient = await stranger(record);
+  expect(await recipient.ask(request())).toEqual({ type: "finish", reason: "end" });
+});
+
 test("says why a provider can’t be shared", async () => {
   const { run, provider } = await trialSharer(["free"]);
   const host = await run();

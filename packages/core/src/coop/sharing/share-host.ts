@@ -5,6 +5,7 @@ import { newInviteSecret, pskFromSecret } from "../../relay/invite-secret.ts";
 import type { Peer } from "../../relay/peer.ts";
 import type { deleteRoom } from "../../relay/relay-rooms.ts";
 import type { KeyPair } from "../../relay/x25519.ts";
+import { isRoomGone } from "./is-room-gone.ts";
 import { type NewShare, type NewShareDeps, newShare } from "./new-share.ts";
 import { OpenShare, type OpenShareDeps, say } from "./open-share.ts";
 import { makeShareCode } from "./share-code.ts";
@@ -14,6 +15,8 @@ import type { openShareRoom } from "./share-relay.ts";
 
 /** How long shares that ended are listed. */
 const LISTED_MS = 30 * 24 * 60 * 60_000;
+/** Before a relay that couldn't be reached at the start is tried again. */
+const RETRY_MS = 60_000;
 
 export interface ShareHostDeps extends Omit<OpenShareDeps, "used" | "answered">, NewShareDeps {
   /** Answers an empty list when nothing readable is stored. */
@@ -41,14 +44,7 @@ export class ShareHost {
 
   /** Opens the rooms of all shares that go on. */
   async start(): Promise<void> {
-    const shares = await this.#shares();
-    this.#endOverdue(shares);
-    for (const share of shares) {
-      if (share.state === "ended") continue;
-      this.#openRoom(share).catch((error) =>
-        this.#deps.log(`Share ${share.id} could not reach the relay: ${messageOf(error)}`),
-      );
-    }
+    for (const share of await this.#shares()) void this.#reopen(share);
   }
 
   async list(): Promise<ProviderShare[]> {
@@ -103,6 +99,22 @@ export class ShareHost {
   }
 
   // ---- The rooms ----
+
+  async #reopen(share: ShareRecord): Promise<void> {
+    const { clock, log } = this.#deps;
+    const { signal } = this.#closed;
+    for (let isFirst = true; !signal.aborted; isFirst = false) {
+      this.#endOverdue([share]);
+      if (share.state === "ended") return;
+      try {
+        return await this.#openRoom(share);
+      } catch (error) {
+        if (isFirst) log(`Share ${share.id} could not reach the relay: ${messageOf(error)}`);
+        if (isRoomGone(error)) return;
+      }
+      await clock.sleep(RETRY_MS, signal);
+    }
+  }
 
   async #openRoom(share: ShareRecord): Promise<void> {
     const { relayUrl, roomId, hostToken } = share;

@@ -61,8 +61,9 @@ test("requests fail while the sharer is away, and go through again afterwards", 
   expect(await link.models(50)).toHaveLength(2);
 
   const next = await run();
-  await vi.waitFor(async () => expect(await next.list()).toMatchObject([{ online: true }]));
-  expect(await ask()).toEqual(hello);
+  await vi.waitFor(async () => expect(await next.list()).toMatchObject([{ online: true }]), 5_000);
+  // The sharer knows of the connection a moment before its own side does.
+  await vi.waitFor(async () => expect(await ask()).toEqual(hello));
   // Parts of the answer may be lost where the relay was.
   const cutOff = await hang();
   relay.drop("guests");
