@@ -6,7 +6,14 @@ test("each address on the way to a result is checked, and its size is watched", 
   const pinned: unknown[] = [];
   const redirect = (location?: string) =>
     new Response(null, { status: 302, headers: location ? { location } : {} });
+  const troubles = [
+    () => new Response("", { status: 503 }),
+    () => {
+      throw new TypeError("fetch failed");
+    },
+  ];
   const answers: Record<string, () => Response> = {
+    "/troubled": () => troubles.shift()?.() ?? new Response("made"),
     "/moved": () => redirect("/made"),
     "/made": () => new Response("made"),
     "/inside": () => redirect("http://10.0.0.1/made"),
@@ -24,13 +31,15 @@ test("each address on the way to a result is checked, and its size is watched", 
       return answers[new URL(String(to)).pathname]?.() ?? expect.unreachable();
     };
     const { signal } = new AbortController();
-    return fetchGuarded({ fetch, allowPrivate: false }, url, signal, "image").then(
+    const deps = { fetch, allowPrivate: false, pauseMs: 0 };
+    return fetchGuarded(deps, url, signal, "image").then(
       (bytes) => Buffer.from(bytes).toString(),
       (error: Error) => error.message,
     );
   };
   const cases: [url: string, outcome: string][] = [
     [`${here}/moved`, "made"],
+    [`${here}/troubled`, "made"],
     [
       `${here}/inside`,
       "10.0.0.1 resolves to a private network address, which WebFetch may not access.",

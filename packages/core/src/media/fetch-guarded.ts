@@ -1,10 +1,13 @@
 import { resolvePublicHost } from "../permissions/address-guard.ts";
 import type { HttpFetch } from "../providers/http/follow-redirects.ts";
+import { waitFor } from "./hosted/wait-for.ts";
 
 export type MediaKind = "image" | "video" | "sound";
 
 const MB = 1_048_576;
 const MAX_REDIRECTS = 3;
+const ATTEMPTS = 3;
+const PAUSE_MS = 1000;
 
 const KINDS: Readonly<Record<MediaKind, { readonly noun: string; readonly maxMb: number }>> = {
   image: { noun: "an image", maxMb: 64 },
@@ -16,13 +19,39 @@ export interface DownloadDeps {
   readonly fetch: HttpFetch;
   /** This machine itself stays closed all the same. */
   readonly allowPrivate: boolean;
+  /** Before another attempt. */
+  readonly pauseMs?: number;
 }
 
 /**
- * Downloads what a media service has made from the address that it gave. Such an address is outside
- * input: each one on the way is checked, and the connection goes where the check has looked.
+ * Downloads what a media service has made from the address that it gave. It is paid for, so a broken
+ * connection or a busy host isn't the end of it.
  */
 export async function fetchGuarded(
+  deps: DownloadDeps,
+  address: string,
+  signal: AbortSignal,
+  kind: MediaKind,
+): Promise<Uint8Array<ArrayBuffer>> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await download(deps, address, signal, kind);
+    } catch (cause) {
+      // Every failure of the network is a `TypeError`.
+      const mayPass = cause instanceof HostBusy || cause instanceof TypeError;
+      if (!mayPass || signal.aborted || attempt === ATTEMPTS) throw cause;
+    }
+    await waitFor(deps.pauseMs ?? PAUSE_MS, signal);
+  }
+}
+
+class HostBusy extends Error {}
+
+/**
+ * Such an address is outside input: each one on the way is checked, and the connection goes where
+ * the check has looked.
+ */
+async function download(
   { fetch, allowPrivate }: DownloadDeps,
   address: string,
   signal: AbortSignal,
@@ -38,8 +67,10 @@ export async function fetchGuarded(
     const response = await fetch(url.href, { redirect: "manual", pin, signal });
     if (response.ok) return readBody(response, kind);
     await response.body?.cancel();
-    if (response.status < 300 || response.status > 399) {
-      throw new Error(`Fetching the ${kind} failed (${response.status}).`);
+    const { status } = response;
+    if (status < 300 || status > 399) {
+      const message = `Fetching the ${kind} failed (${status}).`;
+      throw status === 429 || status >= 500 ? new HostBusy(message) : new Error(message);
     }
     const location = response.headers.get("location");
     if (!location) throw new Error("A redirect went nowhere.");

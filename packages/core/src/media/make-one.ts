@@ -1,7 +1,9 @@
+import type { GeneratedImageMeta } from "@velmora/protocol/images";
 import type { Clock } from "../clock.ts";
 import { ImageCallError } from "./image-call-error.ts";
 import type { MediaDeps } from "./maker-deps.ts";
 import type { ImageEvent, ImageFinish, ImageRequest, MediaResult } from "./media-adapter.ts";
+import type { Reservation } from "./media-limits.ts";
 import type { ProgressReporter } from "./progress-reporter.ts";
 import type { ResolvedImageModel } from "./registry/resolved-image-model.ts";
 import { reportEvent } from "./report-event.ts";
@@ -10,12 +12,18 @@ import { watchJob } from "./watch-job.ts";
 
 type Kind = "video" | "audio";
 
-export interface OneJob {
+export interface OneJob<Type extends Kind> {
   readonly model: ResolvedImageModel;
   /** What its kind needs; the rest is the same for all. */
   readonly request: Pick<ImageRequest, "prompt" | "signal"> & Partial<ImageRequest>;
   readonly reporter: ProgressReporter;
   readonly sessionId: string;
+  readonly reservation: Pick<Reservation, "made">;
+  /** When it was asked for. */
+  readonly start: number;
+  /** Keeps what was made, which took so long. */
+  readonly store: (made: MadeOne<Type>, durationMs: number) => Promise<GeneratedImageMeta>;
+  readonly recordUsage: (made: Partial<GeneratedImageMeta>) => void;
 }
 
 export interface MadeOne<Type extends Kind> {
@@ -30,21 +38,36 @@ const KINDS = {
 } as const;
 
 /**
- * Has a model make one clip or sound, once its server has room for the job. Fails with an
- * `ImageCallError` when none came back, and with the person's stop.
+ * Has a model make one clip or sound, once its server has room for the job, and keeps it. Fails with
+ * an `ImageCallError` when none came back, and with the person's stop.
  */
 export async function makeOne<Type extends Kind>(
-  { registry, clock }: Pick<MediaDeps, "registry"> & { readonly clock: Pick<Clock, "timeout"> },
+  { registry, clock }: Pick<MediaDeps, "registry"> & { readonly clock: Clock },
   type: Type,
-  job: OneJob,
-): Promise<MadeOne<Type>> {
-  const { signal } = job.request;
-  return inServerTurn({ registry }, clock, { ...job, signal }, () => run(type, job));
+  job: OneJob<Type>,
+): Promise<GeneratedImageMeta> {
+  const { request, reporter, reservation, start, store, recordUsage } = job;
+  const { signal } = request;
+  return inServerTurn({ registry }, clock, { ...job, signal }, async () => {
+    const made = await run(type, job);
+    reservation.made(1);
+    reporter.tell({ phase: "finishing" });
+    const durationMs = clock.now() - start;
+    const kept = await store(made, durationMs).catch((cause: unknown) => {
+      // It is paid for all the same.
+      const { seconds } = request.video ?? request.audio ?? {};
+      recordUsage({ durationMs, costUsd: made.costUsd, seconds });
+      throw cause;
+    });
+    reporter.tell({ images: [kept] });
+    recordUsage(kept);
+    return kept;
+  });
 }
 
 async function run<Type extends Kind>(
   type: Type,
-  { model, request, reporter }: OneJob,
+  { model, request, reporter }: OneJob<Type>,
 ): Promise<MadeOne<Type>> {
   const { adapter, config, info } = model;
   const { noun, asked, ...limits } = KINDS[type];

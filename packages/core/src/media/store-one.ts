@@ -58,7 +58,7 @@ export async function storeOne(
 /** For the table of usage. */
 export function useOfOne(
   { model, session, sessionId }: OneCall,
-  made: GeneratedImageMeta,
+  made: Pick<GeneratedImageMeta, "costEstimated" | "costUsd" | "durationMs">,
 ): MediaUse {
   const { providerId, modelId } = model.info;
   const { userId, mode } = session;

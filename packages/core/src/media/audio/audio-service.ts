@@ -81,26 +81,18 @@ export class AudioService {
       reporter.tell();
       const { seed, negativePrompt, job: audio } = fit;
       const tuning = this.#deps.settings().imageModels.overrides[model.info.ref]?.tuning ?? {};
-      const made = await makeOne({ ...this.#deps, clock: this.#clock }, "audio", {
-        ...{ model, reporter, sessionId },
-        request: { prompt: subject, signal, seed, negativePrompt, tuning, audio },
-      });
-      reservation.made(1);
-      reporter.tell({ phase: "finishing" });
       const call = { ...context, session, model };
-      const sound = await storeSound(
-        this.#deps,
-        call,
-        { subject, fit, made },
-        {
-          durationMs: this.#clock.now() - start,
-          now: this.#clock.now,
+      const deps = { ...this.#deps, clock: this.#clock };
+      const sound = await makeOne(deps, "audio", {
+        ...{ model, reporter, sessionId, reservation, start },
+        request: { prompt: subject, signal, seed, negativePrompt, tuning, audio },
+        store: (made, durationMs) =>
+          storeSound(deps, call, { subject, fit, made }, { durationMs, now: this.#clock.now }),
+        recordUsage: (made) => {
+          const chars = kind === "speech" ? subject.length : 0;
+          deps.recordUsage({ ...useOfOne(call, made), seconds: made.seconds ?? 0, chars });
         },
-      );
-      reporter.tell({ images: [sound] });
-      const { seconds: length = 0 } = sound;
-      const chars = kind === "speech" ? subject.length : 0;
-      this.#deps.recordUsage({ ...useOfOne(call, sound), seconds: length, chars });
+      });
       return audioOutput(sound, fit, this.#clock.now() - start);
     } finally {
       reservation.end();

@@ -134,6 +134,20 @@ test("the pictures of a turn are counted, those under way too, and those that fa
   expect(await generate({ count: 4 })).toMatch(/^Generated/);
 });
 
+test("pictures that can't be kept are paid for all the same", async () => {
+  const { generate, services } = await studio({
+    job: async function* () {
+      yield { type: "usage", costUsd: 0.5 };
+      yield { type: "image", bytes: new Uint8Array(Buffer.from("<html>")) };
+    },
+  });
+  await expect(generate()).rejects.toThrow("What came back isn't an image Velmora can show.");
+  expect(services.database.get("SELECT images, cost_usd FROM usage_events")).toEqual({
+    images: 1,
+    cost_usd: 0.5,
+  });
+});
+
 test("people have a number of pictures and an amount of money a day", async () => {
   const generation = { maxImagesPerUserPerDay: 10, maxSpendPerUserPerDayUsd: 2.5 };
   const { generate, services, session, userId, clock } = await studio({ generation });

@@ -13,13 +13,14 @@ import { normaliseMask } from "../mask-forms.ts";
 import { MaskError } from "../mask-raster.ts";
 import type { ImageInput } from "../media-adapter.ts";
 import { MediaLimits } from "../media-limits.ts";
+import type { MediaCost } from "../media-price.ts";
 import { ProgressReporter } from "../progress-reporter.ts";
 import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
 import { inServerTurn } from "../server-turn.ts";
 import { isReachable, usableModels } from "../usable-models.ts";
 import { type ImageOutcome, runImageJob } from "./image-job.ts";
 import { areaNoteText, cannotMask, imageModelList, imagesOutput } from "./image-texts.ts";
-import { type ImageCall, storeImages } from "./store-images.ts";
+import { type ImageCall, perImageCost, storeImages } from "./store-images.ts";
 import { tryImage } from "./try-image.ts";
 
 export interface ImageServiceDeps extends PictureDeps {
@@ -100,20 +101,20 @@ export class ImageService {
       const reporter = new ProgressReporter(context, shape, this.#clock.now);
       const inputs = await this.#inputs(call);
       reporter.tell();
-      const outcome = await inServerTurn(this.#deps, this.#clock, { ...call, reporter }, () =>
-        this.#run(call, inputs, reporter),
-      );
-      const durationMs = this.#clock.now() - start;
-      const times = { durationMs, now: this.#clock.now };
-      const images = await storeImages(this.#deps, call, outcome, times);
-      reporter.tell({ images });
-      this.#recordUsage(call, images, durationMs);
-      reservation.made(images.length);
-      const { finish } = outcome;
-      const error = finish.reason === "error" ? finish.error : undefined;
-      return imagesOutput({
-        ...{ images, error, notes: fit.notes },
-        tookMs: this.#clock.now() - start,
+      return await inServerTurn(this.#deps, this.#clock, { ...call, reporter }, async () => {
+        const outcome = await this.#run(call, inputs, reporter);
+        const durationMs = this.#clock.now() - start;
+        // They are paid for, whether they can be kept or not.
+        reservation.made(outcome.images.length);
+        const cost = perImageCost(this.#deps.settings(), model, fit, outcome);
+        this.#recordUsage(call, outcome.images.length, cost, durationMs);
+        const facts = { ...cost, durationMs };
+        const images = await storeImages(this.#deps, call, outcome.images, facts, this.#clock.now);
+        reporter.tell({ images });
+        const { finish } = outcome;
+        const error = finish.reason === "error" ? finish.error : undefined;
+        const tookMs = this.#clock.now() - start;
+        return imagesOutput({ images, error, notes: fit.notes, tookMs });
       });
     } finally {
       reservation.end();
@@ -222,17 +223,15 @@ export class ImageService {
 
   #recordUsage(
     { model, session, sessionId }: ImageCall,
-    images: readonly { readonly costUsd?: number; readonly costEstimated?: boolean }[],
+    images: number,
+    { costUsd, costEstimated = false }: MediaCost,
     durationMs: number,
   ): void {
     const { providerId, modelId } = model.info;
     const { userId, mode } = session;
-    const costs = images.flatMap(({ costUsd }) => costUsd ?? []);
     this.#deps.recordUsage({
-      ...{ providerId, modelId, sessionId, userId, mode, durationMs },
-      costUsd: costs.length > 0 ? costs.reduce((sum, cost) => sum + cost, 0) : null,
-      costEstimated: images.some(({ costEstimated }) => costEstimated === true),
-      images: images.length,
+      ...{ providerId, modelId, sessionId, userId, mode, durationMs, images, costEstimated },
+      costUsd: costUsd === undefined ? null : costUsd * images,
     });
   }
 }

@@ -10,9 +10,10 @@ import { listImagePrice } from "../list-prices.ts";
 import type { MediaDeps, MediaSession } from "../maker-deps.ts";
 import type { MediaSource } from "../media-adapter.ts";
 import { imageCost } from "../media-cost.ts";
+import type { MediaCost } from "../media-price.ts";
 import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
 import { storeGenerated } from "../store-generated.ts";
-import type { ImageOutcome, ImageUsage } from "./image-job.ts";
+import type { ImageOutcome, ImageResult } from "./image-job.ts";
 
 /** A call for pictures and what it came to. */
 export interface ImageCall {
@@ -26,19 +27,19 @@ export interface ImageCall {
   readonly fit: ImageFit;
 }
 
-export type StoreDeps = Pick<MediaDeps, "blobs" | "database" | "download" | "files" | "settings">;
+export type StoreDeps = Pick<MediaDeps, "blobs" | "database" | "download" | "files">;
 
 /** Keeps pictures for the conversation and the person's library, in the order in which they came. */
 export async function storeImages(
   deps: StoreDeps,
   call: ImageCall,
-  { images, usage }: ImageOutcome,
-  { durationMs, now }: { readonly durationMs: number; readonly now: () => number },
+  images: readonly ImageResult[],
+  shared: MediaCost & Pick<GeneratedImageMeta, "durationMs">,
+  now: () => number,
 ): Promise<GeneratedImageMeta[]> {
   const { input, fit, model, session, signal, sessionId, messageId, callId } = call;
   const { userId, temporary: hidden } = session;
   const { info, personal } = model;
-  const cost = perImageCost(deps.settings(), model, fit, usage, images.length);
   const stored: GeneratedImageMeta[] = [];
   for (const image of images) {
     const { bytes, mime } = await resultBytes(deps, image, signal, personal?.fetch);
@@ -59,8 +60,7 @@ export async function storeImages(
       ref: info.ref,
       modelName: info.displayName,
       ...(seed !== undefined && { seed }),
-      durationMs,
-      ...cost,
+      ...shared,
     };
     const extension = mime === "image/jpeg" ? "jpg" : mime.replace("image/", "");
     const name = generatedFileName(input.prompt, { blob, extension, fallback: "image" });
@@ -94,16 +94,15 @@ export async function resultBytes(
   return { bytes, mime: checkImage(bytes) };
 }
 
-type Cost = Pick<GeneratedImageMeta, "costUsd" | "costEstimated">;
-
 /** What the service says goes before the admin's price, and that before the usual one. */
 export function perImageCost(
   { imagePricing }: Pick<SettingsSchema, "imagePricing">,
   { info, personal }: Pick<ResolvedImageModel, "info" | "personal">,
   fit: Pick<ImageFit, "width" | "height" | "sizeClass">,
-  { costUsd, input, output }: ImageUsage,
-  count: number,
-): Cost {
+  { usage, images }: Pick<ImageOutcome, "images" | "usage">,
+): MediaCost {
+  const { costUsd, input, output } = usage;
+  const count = images.length;
   if (costUsd !== undefined) return { costUsd: costUsd / count, costEstimated: false };
   const price = personal ? undefined : (imagePricing[info.ref] ?? listImagePrice(info.modelId));
   if (!price) return {};

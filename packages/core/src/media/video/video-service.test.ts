@@ -40,7 +40,7 @@ test("a clip that fails leaves room for another, one that can't be kept doesn't"
     [clip(Buffer.from("<html>"))],
     [clip()],
   ];
-  const { generate } = await studio(async function* () {
+  const { generate, services } = await studio(async function* () {
     yield* jobs.shift() ?? [];
   });
   expect(await generate()).toBe(
@@ -48,6 +48,9 @@ test("a clip that fails leaves room for another, one that can't be kept doesn't"
   );
   expect(await generate()).toBe("Studio made no video.");
   await expect(generate()).rejects.toThrow("What came back isn't an MP4 or WebM video.");
+  // It is paid for all the same.
+  const used = services.database.all("SELECT videos, video_seconds FROM usage_events");
+  expect(used).toEqual([{ videos: 1, video_seconds: 5 }]);
   expect(await generate()).toMatch(/^Generated a video with film \(5 s, 1024×1024, silent, made/);
   expect(await generate()).toMatch(/^That's the limit of 2 videos in one turn\./);
 });

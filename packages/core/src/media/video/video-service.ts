@@ -69,25 +69,18 @@ export class VideoService {
       const frames = await this.#frames(input, fit, sessionId);
       const reporter = new ProgressReporter(context, shapeOf(fit), this.#clock.now);
       reporter.tell();
-      const made = await makeOne({ ...this.#deps, clock: this.#clock }, "video", {
-        ...{ model, reporter, sessionId },
-        request: requestOf(input, fit, frames, context.signal),
-      });
-      reservation.made(1);
-      reporter.tell({ phase: "finishing" });
       const call = { ...context, session, model };
-      const video = await storeVideo(
-        this.#deps,
-        call,
-        { input, fit, made },
-        {
-          durationMs: this.#clock.now() - start,
-          now: this.#clock.now,
+      const deps = { ...this.#deps, clock: this.#clock };
+      const video = await makeOne(deps, "video", {
+        ...{ model, reporter, sessionId, reservation, start },
+        request: requestOf(input, fit, frames, context.signal),
+        store: (made, durationMs) =>
+          storeVideo(deps, call, { input, fit, made }, { durationMs, now: this.#clock.now }),
+        recordUsage: (clip) => {
+          const { seconds: videoSeconds = 0 } = clip;
+          deps.recordUsage({ ...useOfOne(call, clip), videos: 1, videoSeconds });
         },
-      );
-      reporter.tell({ images: [video] });
-      const { seconds: videoSeconds = 0 } = video;
-      this.#deps.recordUsage({ ...useOfOne(call, video), videos: 1, videoSeconds });
+      });
       return videoOutput(video, fit.notes, this.#clock.now() - start);
     } finally {
       reservation.end();
