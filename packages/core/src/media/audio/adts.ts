@@ -13,6 +13,8 @@ const SAMPLE_RATES = [
   ...[22_050, 16_000, 12_000, 11_025, 8_000, 7_350],
 ];
 const HEADER = 7;
+/** Of a day of sound. More would be empty ones, which only take time. */
+const MAX_FRAMES = 4_000_000;
 
 /** AAC without a container is a row of frames, each of which tells its length. */
 export function adtsFrame(data: Buffer, at: number): AdtsFrame | undefined {
@@ -29,11 +31,14 @@ export function adtsFacts(data: Buffer): SoundFacts {
   let at = afterId3(data);
   const first = adtsFrame(data, at);
   if (!first) return {};
+  const { sampleRate, channels } = first;
   let samples = 0;
+  let frames = 0;
   for (let frame: AdtsFrame | undefined = first; frame; frame = adtsFrame(data, at)) {
     samples += frame.samples;
     at += frame.length;
+    frames += 1;
+    if (frames > MAX_FRAMES) return { sampleRate, channels };
   }
-  const { sampleRate, channels } = first;
   return { seconds: samples / sampleRate, sampleRate, channels };
 }

@@ -9,7 +9,7 @@ export interface NestedElement<Type> extends Stretch {
 }
 
 /** Far more than a clip has outside its pictures and sounds, which are passed over in one step. */
-const MAX_ELEMENTS = 200_000;
+const MAX_ELEMENTS = 50_000;
 
 /**
  * Finds the headers in a file of nested elements. Each element tells its own length, and a stranger
