@@ -1,4 +1,4 @@
-import { closeSync, openSync, readSync } from "node:fs";
+import { closeSync, fstatSync, openSync, readSync } from "node:fs";
 
 /** Larger files are searched in parts, so a match or context across a border is missed. */
 const PART_BYTES = 32 * 1024 * 1024;
@@ -19,8 +19,10 @@ export function* textParts(path: string, exact: boolean): Generator<string> {
   }
   buffer ??= Buffer.allocUnsafeSlow(PART_BYTES);
   try {
+    // Reading one that the system makes up, such as its log, might wait forever.
+    if (fstatSync(file).size === 0) return;
     for (let kept = 0, isFirst = true; ; isFirst = false) {
-      const length = kept + readSync(file, buffer, kept, PART_BYTES - kept, null);
+      const length = kept + readPart(file, buffer.subarray(kept));
       if (length === 0 || buffer.subarray(0, length).includes(0)) return;
       const isLast = length < PART_BYTES;
       const end = isLast ? length : buffer.lastIndexOf("\n") + 1 || length;
@@ -33,6 +35,15 @@ export function* textParts(path: string, exact: boolean): Generator<string> {
     }
   } finally {
     closeSync(file);
+  }
+}
+
+/** One file that the disk or the system doesn't give out must not end a search. */
+function readPart(file: number, into: Buffer): number {
+  try {
+    return readSync(file, into);
+  } catch {
+    return 0;
   }
 }
 
