@@ -1,4 +1,3 @@
-import { readWorkflow } from "../../media/comfyui/read-workflow.ts";
 import { createImageAdapter } from "../../media/dialects.ts";
 import { openSocket } from "../../media/open-socket.ts";
 import {
@@ -27,6 +26,7 @@ export const media: Area = { build, wire, handlers: [mediaHandlers] };
 function build(services: Services): MediaServices {
   const { platform, database, settings, secrets, inspector, providers, chatGpt } = services;
   const { env, surface } = platform;
+  const patientFetch = plainHttpFetch(fetch, { idleMs: IDLE_MS, encryptedToo: true });
   return {
     media: new ImageProviderRegistry({
       database,
@@ -35,13 +35,16 @@ function build(services: Services): MediaServices {
       env,
       createAdapter: createImageAdapter,
       adapterDeps: {
-        fetch: inspector.wrap(platform.fetch ?? plainHttpFetch(fetch, { idleMs: IDLE_MS })),
+        fetch: inspector.wrap(platform.fetch ?? patientFetch),
         socket: openSocket,
         chatgpt: chatGpt,
       },
       scheduler: providers.scheduler,
       text: textProviders(services),
-      readWorkflow,
+      readWorkflow: async (source) => {
+        const { readWorkflow } = await import("../../media/comfyui/read-workflow.ts");
+        return readWorkflow(source);
+      },
       personal: surface === "web" ? personalAccess(services) : undefined,
     }),
   };

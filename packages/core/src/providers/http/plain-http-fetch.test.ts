@@ -45,6 +45,8 @@ test("only plain HTTP and pinned requests are made here", async () => {
   });
   const rebound = url.replace("127.0.0.1", "rebound.invalid");
   expect((await pinnedOnly(rebound, { pin })).status).toBe(200);
+  const encryptedToo = plainHttpFetch(fallback, { encryptedToo: true });
+  await expect(encryptedToo(url.replace("http", "https"))).rejects.toThrow("fetch failed");
   expect(handedOn).toEqual([]);
   await pinnedOnly(url);
   await plain("https://api.test/v1", options);

@@ -13,6 +13,8 @@ export interface PlainHttpOptions {
   readonly idleMs?: number;
   /** Leaves every request without a pin to the fallback. */
   readonly pinnedOnly?: boolean;
+  /** Takes requests over HTTPS too: services may be as silent while they make a clip. */
+  readonly encryptedToo?: boolean;
 }
 
 export class NoResponseError extends Error {
@@ -31,11 +33,11 @@ export class NoResponseError extends Error {
  * others to the fallback.
  */
 export function plainHttpFetch(fallback: HttpFetch, options: PlainHttpOptions = {}): HttpFetch {
-  const { idleMs = 0, pinnedOnly = false } = options;
+  const { idleMs = 0, pinnedOnly = false, encryptedToo = false } = options;
   const limit = idleMs > 0 ? idleMs : DEFAULT_IDLE_MS;
   return followRedirects(async (input, init = {}) => {
     const url = input instanceof Request ? null : URL.parse(String(input));
-    const isOurs = init.pin ? /^https?:$/ : /^http:$/;
+    const isOurs = init.pin || encryptedToo ? /^https?:$/ : /^http:$/;
     if (!url || !isOurs.test(url.protocol) || (pinnedOnly && !init.pin)) {
       return fallback(input, init);
     }
@@ -55,6 +57,8 @@ async function send(
   const content = init.body ? new Response(init.body) : undefined;
   const type = content?.headers.get("content-type");
   if (type && !headers.has("content-type")) headers.set("content-type", type);
+  // Some services turn away whoever doesn't say what they are.
+  if (!headers.has("user-agent")) headers.set("user-agent", "node");
   const body = await content?.bytes();
 
   const request = (url.protocol === "https:" ? https : http).request(url, {
