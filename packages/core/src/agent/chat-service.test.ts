@@ -1,8 +1,9 @@
 import { LIMIT_REACHED } from "@velmora/protocol/limits";
 import { expect, test, vi } from "vitest";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
-import { absentServices, noHooks } from "./absent-services.ts";
+import { noHooks } from "./hooks/command-hooks.ts";
 import { type Answer, endless, type ScriptedChatOptions, words } from "./scripted-chat.ts";
+import { scriptedServices } from "./scripted-services.ts";
 import { trialChat } from "./trial-chat.ts";
 import { fails, says } from "./turn/scripted-turn.ts";
 
@@ -165,7 +166,7 @@ const blockingHooks = {
 test.each<[string, ScriptedChatOptions, object, string]>([
   [
     "no model",
-    { models: absentServices.models },
+    { models: scriptedServices.models },
     { code: "no_model", message: "Add a model provider to start chatting." },
     "error",
   ],
@@ -173,7 +174,7 @@ test.each<[string, ScriptedChatOptions, object, string]>([
     "a provider that is off",
     {
       models: {
-        ...absentServices.models,
+        ...scriptedServices.models,
         firstAvailable: async () => "a/b",
         resolve: () => Promise.reject(new ModelUnavailableError("A is disabled.")),
       },
@@ -183,7 +184,7 @@ test.each<[string, ScriptedChatOptions, object, string]>([
   ],
   [
     "a reached limit",
-    { limits: { ...absentServices.limits, admit: async () => ({ error: limit }) } },
+    { limits: { ...scriptedServices.limits, admit: async () => ({ error: limit }) } },
     limit,
     "error",
   ],

@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { createAnthropicAdapter } from "../providers/anthropic/anthropic-adapter.ts";
 import { provider, trialDeps } from "../providers/trial-provider.ts";
 import { trialServer } from "../providers/trial-server.ts";
-import { absentServices } from "./absent-services.ts";
 import { madeModel } from "./chat/made-model.ts";
+import { scriptedServices } from "./scripted-services.ts";
 import { trialChat } from "./trial-chat.ts";
 import { echoTool } from "./turn/scripted-turn.ts";
 
@@ -25,7 +25,7 @@ test("a tool, a break in mid-sentence and a full window leave exactly the right 
   const chat = await trialChat(() => [], {
     agentTools: [echoTool],
     models: {
-      ...absentServices.models,
+      ...scriptedServices.models,
       resolve: async () => ({ adapter, info }),
       firstAvailable: async () => info.ref,
     },

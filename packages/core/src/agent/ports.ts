@@ -31,9 +31,8 @@ import type { ToolServices } from "./tool-services.ts";
 import type { AccessVerdict, Admission, ToolCall } from "./turn/turn-options.ts";
 
 /**
- * Everything that conversations need of the rest of the backend. A service that a backend doesn't
- * have is represented by an object that answers as a system without it (`absent-services.ts`), so
- * nothing here is optional but what a test may replace.
+ * Everything that conversations need of the rest of the backend. Nothing here is optional but what
+ * a test may replace.
  */
 export interface ChatServiceDeps {
   readonly repo: SessionRepo;

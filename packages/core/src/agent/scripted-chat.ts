@@ -16,11 +16,11 @@ import { BlobStore } from "../store/blob-store.ts";
 import type { Database } from "../store/database.ts";
 import { openDatabase } from "../store/open-database.ts";
 import type { AgentTool } from "../tools/agent-tool.ts";
-import { absentServices } from "./absent-services.ts";
 import { madeModel } from "./chat/made-model.ts";
 import { chatParts } from "./chat-parts.ts";
 import { ChatService } from "./chat-service.ts";
 import type { ChatServiceDeps, ToolsPort } from "./ports.ts";
+import { scriptedServices } from "./scripted-services.ts";
 import { outline } from "./turn/scripted-turn.ts";
 
 export type Answer = (request: ChatRequest) => Iterable<StreamEvent> | AsyncIterable<StreamEvent>;
@@ -49,7 +49,7 @@ export async function scriptedChat(answer: Answer, options: ScriptedChatOptions 
     return answer(request);
   });
   const deps: ChatServiceDeps = {
-    ...absentServices,
+    ...scriptedServices,
     // Guesses of the next message would use up scripts that are written for the conversation.
     person: async () => ({ prefs: withoutSuggestions(), name: "", safeguards: "inherit" }),
     repo,

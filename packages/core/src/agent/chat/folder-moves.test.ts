@@ -1,9 +1,9 @@
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { expect, test } from "vitest";
 import { textOutput } from "../../tools/agent-tool.ts";
-import { absentServices } from "../absent-services.ts";
 import type { FoldersPort } from "../ports.ts";
 import { endless } from "../scripted-chat.ts";
+import { scriptedServices } from "../scripted-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { callsTool, echoTool, says } from "../turn/scripted-turn.ts";
 
@@ -12,7 +12,7 @@ const git = { branch: "main", defaultBranch: "main", changed: 2, subjects: [] };
 const runner = { call: async () => ({}) };
 
 const folders: FoldersPort = {
-  ...absentServices.folders,
+  ...scriptedServices.folders,
   open: async ({ workspaceId }) => (workspaceId ? { ...folder(workspaceId), runner } : null),
   moveTarget: async ({ workspaceId }, target) => {
     if (target === "secret") throw new Error("You can’t open that folder.");

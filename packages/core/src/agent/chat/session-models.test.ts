@@ -1,14 +1,14 @@
 import { expect, test } from "vitest";
 import { ModelHiddenError } from "../../providers/model-unavailable.ts";
-import { absentServices } from "../absent-services.ts";
 import type { ModelSource } from "../ports.ts";
+import { scriptedServices } from "../scripted-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 import { madeModel } from "./made-model.ts";
 
 /** Two models, of which an admin has hidden the first. */
 const models: ModelSource = {
-  ...absentServices.models,
+  ...scriptedServices.models,
   resolve: async (ref) => {
     if (ref === "a/old") throw new ModelHiddenError(ref);
     return madeModel(() => says("Hello"), { ref, displayName: "New" });

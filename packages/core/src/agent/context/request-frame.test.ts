@@ -8,11 +8,11 @@ import { BlobStore } from "../../store/blob-store.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
 import { trialFolder } from "../../trial-folder.ts";
-import { absentServices } from "../absent-services.ts";
 import { madeCatalog } from "../chat/made-catalog.ts";
 import { madeModel } from "../chat/made-model.ts";
 import { requireSession } from "../chat/require-session.ts";
 import type { CoopParticipant } from "../ports.ts";
+import { scriptedServices } from "../scripted-services.ts";
 import { echoTool } from "../turn/scripted-turn.ts";
 import type { RequestContext } from "./request-context.ts";
 import { RequestFrames, type RequestFramesDeps } from "./request-frame.ts";
@@ -47,7 +47,7 @@ beforeEach(() => {
   settings = SettingsSchema.parse({});
   warnings = [];
   deps = {
-    ...absentServices,
+    ...scriptedServices,
     repo,
     blobs,
     projects,
@@ -167,7 +167,7 @@ describe("the system prompt", () => {
     };
     expect(await told({})).toEqual(["Kim", "Plant beans"]);
     expect(await told({ temporary: "fresh" })).toEqual([]);
-    deps.coop = { ...absentServices.coop, isShared: () => true };
+    deps.coop = { ...scriptedServices.coop, isShared: () => true };
     expect(await told({})).toEqual([]);
   });
 
@@ -181,7 +181,7 @@ describe("the system prompt", () => {
     const id = await start();
     expect((await frame(id)).snapshot.safeguardsHash).toBe("");
     deps.coop = {
-      ...absentServices.coop,
+      ...scriptedServices.coop,
       isShared: () => true,
       list: () => [{ id: "guest" }] as ReturnType<RequestFramesDeps["coop"]["list"]>,
       participant: () => ({ userId: "child" }) as CoopParticipant,

@@ -2,22 +2,22 @@ import type { ClientKind } from "@velmora/protocol/accounts";
 import { expect, test, vi } from "vitest";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
-import { absentServices } from "../absent-services.ts";
-import { absentToolServices } from "../absent-tool-services.ts";
 import { madeCatalog } from "../chat/made-catalog.ts";
 import { madeParticipant } from "../people/scripted-people.ts";
 import { soloActor } from "../people/turn-actor.ts";
 import type { CoopParticipant } from "../ports.ts";
+import { scriptedServices } from "../scripted-services.ts";
+import { scriptedToolServices } from "../scripted-tool-services.ts";
 import type { MediaTool, ToolServices } from "../tool-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { echoTool } from "../turn/scripted-turn.ts";
 
-const media: MediaTool = { ...absentToolServices.images, available: async () => true };
+const media: MediaTool = { ...scriptedToolServices.images, available: async () => true };
 const noCall = async () => ({ connected: true });
 
 /** A backend that has everything. */
 const services: ToolServices = {
-  ...absentToolServices,
+  ...scriptedToolServices,
   chatSandboxAvailable: () => true,
   computer: { available: async () => true, call: noCall, where: async () => null },
   browser: { call: noCall },
@@ -34,8 +34,8 @@ const services: ToolServices = {
   ],
   lentTools: async ({ name }) => [{ ...echoTool, name: `coop_${name}` }],
   decisions: {
-    ...absentToolServices.decisions,
-    service: { ...absentToolServices.decisions.service, ready: () => true },
+    ...scriptedToolServices.decisions,
+    service: { ...scriptedToolServices.decisions.service, ready: () => true },
   },
   usage: { offered: () => true, report: async () => null },
 };
@@ -68,7 +68,7 @@ async function toolsIn(situation: Situation) {
     : null;
   const { parts, repo, sessionId, chat } = await trialChat(() => [], {
     toolServices: { ...services, workspace: async () => workspace },
-    coop: { ...absentServices.coop, isShared: () => shared },
+    coop: { ...scriptedServices.coop, isShared: () => shared },
     extensions: async () =>
       madeCatalog({
         skills: [{ name: "pdf" }],

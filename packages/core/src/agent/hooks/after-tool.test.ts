@@ -1,8 +1,8 @@
 import { defaultUserPrefs } from "@velmora/protocol/prefs";
 import { expect, test } from "vitest";
-import { absentServices } from "../absent-services.ts";
 import { madeParticipant, scriptedCoop } from "../people/scripted-people.ts";
 import { trialAccess } from "../permissions/trial-access.ts";
+import { scriptedServices } from "../scripted-services.ts";
 
 const read = (file_path: string) => ["Read", { file_path }] as const;
 
@@ -45,7 +45,7 @@ test("the instructions of a subfolder are told with its first file, and again af
 test("every tenth call that leaves an open task list alone comes with a reminder", async () => {
   const prefs = defaultUserPrefs();
   const person = async () => ({
-    ...(await absentServices.person(null)),
+    ...(await scriptedServices.person(null)),
     prefs: { ...prefs, code: { ...prefs.code, permanentGoalMode: true } },
   });
   const { run } = await trialAccess({ person });

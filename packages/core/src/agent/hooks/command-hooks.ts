@@ -4,7 +4,6 @@ import { type HookFolder, type HookOutcome, runHooks } from "../../hooks/run-hoo
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { ToolOutput } from "../../tools/agent-tool.ts";
-import { noHooks } from "../absent-services.ts";
 import type {
   HookedTurn,
   HooksPort,
@@ -42,6 +41,15 @@ export class CommandHooks implements HooksPort {
     return set ? new FolderHooks(this.#deps, session.id, set) : noHooks;
   }
 }
+
+/** Those of a session for which nobody has set any. */
+export const noHooks: SessionHooks = {
+  onPrompt: false,
+  beforeTurn: async () => ({}),
+  beforeTool: async () => ({}),
+  afterTool: async () => [],
+  onStop: async () => null,
+};
 
 class FolderHooks implements SessionHooks {
   readonly #deps: CommandHooksDeps;

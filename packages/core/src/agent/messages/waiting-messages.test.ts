@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { textOutput } from "../../tools/agent-tool.ts";
-import { noHooks } from "../absent-services.ts";
 import { madeCatalog } from "../chat/made-catalog.ts";
+import { noHooks } from "../hooks/command-hooks.ts";
 import type { SessionHooks } from "../ports.ts";
 import { type Answer, endless, words } from "../scripted-chat.ts";
 import { trialChat } from "../trial-chat.ts";

@@ -2,7 +2,7 @@ import type { DecisionAutoMode } from "@velmora/protocol/decisions";
 import { messageText } from "@velmora/protocol/messages";
 import { SettingsSchema } from "@velmora/protocol/settings";
 import { expect, test } from "vitest";
-import { absentToolServices } from "../absent-tool-services.ts";
+import { scriptedToolServices } from "../scripted-tool-services.ts";
 import type { ReviewComparison, ToolServices } from "../tool-services.ts";
 import { ALLOW, trialAccess } from "./trial-access.ts";
 
@@ -99,7 +99,7 @@ test.each<[DecisionAutoMode, number, object]>([
   const comparisons: ReviewComparison[] = [];
   const probabilities = [{ value: "run", probability: 0.95 }];
   const service: ToolServices["decisions"]["service"] = {
-    ...absentToolServices.decisions.service,
+    ...scriptedToolServices.decisions.service,
     ready: () => true,
     ask: async () => ({
       answers: [

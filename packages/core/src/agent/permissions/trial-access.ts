@@ -11,11 +11,11 @@ import type { ChatRequest } from "../../providers/model-adapter.ts";
 import type { NewSession } from "../../sessions/session-repo.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import { trialWorkspace } from "../../workspaces/trial-workspace.ts";
-import { absentToolServices } from "../absent-tool-services.ts";
 import { CommandHooks } from "../hooks/command-hooks.ts";
 import type { CoopParticipant } from "../ports.ts";
 import type { ScriptedChatOptions } from "../scripted-chat.ts";
 import { words } from "../scripted-chat.ts";
+import { scriptedToolServices } from "../scripted-tool-services.ts";
 import type { ToolServices } from "../tool-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { callsTool, says } from "../turn/scripted-turn.ts";
@@ -66,7 +66,7 @@ export async function trialAccess(options: TrialAccessOptions = {}) {
       ...more,
       hooks: { forSession: (session) => commandHooks.forSession(session) },
       toolServices: {
-        ...absentToolServices,
+        ...scriptedToolServices,
         permissionContext: async () => permissions,
         workspace: async () => workspace,
         reach: async (_session, path) =>

@@ -3,9 +3,9 @@ import { expect, test } from "vitest";
 import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
 import { madeMessage } from "../../sessions/made-message.ts";
 import { runTool } from "../../tools/run-tool.ts";
-import { absentToolServices } from "../absent-tool-services.ts";
 import { madeCatalog } from "../chat/made-catalog.ts";
 import { endless, type ScriptedChatOptions, words } from "../scripted-chat.ts";
+import { scriptedToolServices } from "../scripted-tool-services.ts";
 import type { ToolServices } from "../tool-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { callsTool, echoTool, fails, says } from "../turn/scripted-turn.ts";
@@ -14,7 +14,7 @@ import { agentEnd } from "./agent-reports.ts";
 type Reply = Iterable<StreamEvent> | AsyncIterable<StreamEvent>;
 
 const services: ToolServices = {
-  ...absentToolServices,
+  ...scriptedToolServices,
   permissionContext: async () => ({
     mode: "default",
     rules: { allow: [], ask: [], deny: [] },

@@ -1,7 +1,7 @@
 import { SettingsSchema } from "@velmora/protocol/settings";
 import { expect, test } from "vitest";
 import { newMessage } from "../../sessions/new-message.ts";
-import { absentToolServices } from "../absent-tool-services.ts";
+import { scriptedToolServices } from "../scripted-tool-services.ts";
 import { endsAsking } from "./ends-asking.ts";
 
 test.each<[string, number | null, boolean, boolean]>([
@@ -22,7 +22,7 @@ test.each<[string, number | null, boolean, boolean]>([
     };
     const decisions = {
       service: {
-        ...absentToolServices.decisions.service,
+        ...scriptedToolServices.decisions.service,
         ready: () => true,
         ask: async () =>
           probability === null

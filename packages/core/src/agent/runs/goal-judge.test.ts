@@ -3,8 +3,8 @@ import { expect, test } from "vitest";
 import { call, result } from "../../sessions/made-message.ts";
 import { newMessage } from "../../sessions/new-message.ts";
 import type { NewSession } from "../../sessions/session-repo.ts";
-import { absentServices } from "../absent-services.ts";
 import type { ChatServiceDeps } from "../ports.ts";
+import { scriptedServices } from "../scripted-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { callsTool, echoTool, says } from "../turn/scripted-turn.ts";
 
@@ -66,7 +66,7 @@ test.each<[string, string[], Parameters<typeof judged>[1], { checks: number; not
     [unmet],
     {
       limits: {
-        ...absentServices.limits,
+        ...scriptedServices.limits,
         check: async () => ({ code: "limit_reached", message: "", retryable: false }),
       },
     },

@@ -1,7 +1,7 @@
 import { LIMIT_REACHED } from "@velmora/protocol/limits";
 import { expect, test } from "vitest";
-import { absentServices } from "../absent-services.ts";
 import type { Answer, ScriptedChatOptions } from "../scripted-chat.ts";
+import { scriptedServices } from "../scripted-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 import { MAX_WAKES } from "./notices.ts";
@@ -32,7 +32,7 @@ test("an idle session hears of a few ends by itself, then waits for the person",
 });
 
 test("a turn that nobody asked for ends without a word when a limit is reached", async () => {
-  const limits = { ...absentServices.limits, admit: async () => ({ error: limit }) };
+  const limits = { ...scriptedServices.limits, admit: async () => ({ error: limit }) };
   const { parts, sessionId, idle, lines, status } = await start(undefined, { limits });
   parts.notices.add(sessionId, { part: { type: "context", text: "End" }, wake: true });
   parts.nextTurns.wake(sessionId);
@@ -44,7 +44,7 @@ test("a turn that nobody asked for ends without a word when a limit is reached",
 test("a loop sends its prompt as the person's, and ends at a usage limit", async () => {
   let isReached = false;
   const admit = async () => (isReached ? { error: limit } : { release: () => {} });
-  const limits = { ...absentServices.limits, admit };
+  const limits = { ...scriptedServices.limits, admit };
   const { chat, sessionId, heard, idle, repo, lines } = await start(undefined, { limits });
   chat.startLoop(sessionId, "Check the mail", 60_000);
   await heard("done");

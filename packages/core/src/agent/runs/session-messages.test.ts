@@ -2,8 +2,8 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import type { NewSession } from "../../sessions/session-repo.ts";
 import { runTool } from "../../tools/run-tool.ts";
-import { absentToolServices } from "../absent-tool-services.ts";
 import { type Answer, endless, type ScriptedChatOptions, words } from "../scripted-chat.ts";
+import { scriptedToolServices } from "../scripted-tool-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { callsTool, says } from "../turn/scripted-turn.ts";
 
@@ -14,7 +14,7 @@ async function conversations(
 ) {
   const trial = await trialChat(answer, {
     toolServices: {
-      ...absentToolServices,
+      ...scriptedToolServices,
       folders: async () => [{ id: "shop", name: "Shop" }],
       permissionContext: async () => ({
         mode: "bypassPermissions",

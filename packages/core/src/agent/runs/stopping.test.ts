@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { type AgentTool, textOutput } from "../../tools/agent-tool.ts";
-import { absentServices, noHooks } from "../absent-services.ts";
+import { noHooks } from "../hooks/command-hooks.ts";
 import type { SessionHooks } from "../ports.ts";
 import { type Answer, endless } from "../scripted-chat.ts";
+import { scriptedServices } from "../scripted-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { callsTool, echoTool, says } from "../turn/scripted-turn.ts";
 
@@ -62,7 +63,7 @@ test("a message whose files take longer than the Stop is not stored behind the n
   const runner = { call: () => comesBack.promise };
   const workspace = { id: "folder", root: "/home", runner };
   const folders = {
-    ...absentServices.folders,
+    ...scriptedServices.folders,
     forAttachments: async () => ({ workspace, scratch: true }),
   };
   const { chat, blobs, say, sessionId, idle, lines } = await trialChat(() => says("Hello"), {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatRequest } from "../../providers/model-adapter.ts";
-import { absentServices } from "../absent-services.ts";
+import { scriptedServices } from "../scripted-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { says } from "../turn/scripted-turn.ts";
 import { sanitizeSuggestion } from "./suggestions.ts";
@@ -31,7 +31,7 @@ test("a guess of the next message stands until a turn starts, and one that is la
       aborted.push(request.signal.aborted);
       yield* says("Run the tests");
     },
-    { person: absentServices.person },
+    { person: scriptedServices.person },
   );
   await say("Hello");
   await idle();

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
-import { absentServices } from "../absent-services.ts";
 import type { ChatServiceDeps } from "../ports.ts";
 import { type Answer, scriptedTools } from "../scripted-chat.ts";
+import { scriptedServices } from "../scripted-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { fails, says } from "../turn/scripted-turn.ts";
 import { sanitizeTitle } from "./titles.ts";
@@ -46,7 +46,7 @@ test("an untitled conversation is named once, by its first message if no model c
   const ownWords = "Can you plan a trip to";
   expect(await titleBy(() => [fails("provider_error")])).toEqual({ title: ownWords, asked: 1 });
   const limit = { code: "limit_reached", message: "No tokens left.", retryable: false };
-  const limits = { ...absentServices.limits, check: async () => limit };
+  const limits = { ...scriptedServices.limits, check: async () => limit };
   expect(await titleBy(() => says("Rome"), { limits })).toEqual({ title: ownWords, asked: 0 });
 });
 

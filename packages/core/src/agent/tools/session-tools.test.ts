@@ -6,8 +6,8 @@ import { expect, test } from "vitest";
 import type { PermissionContext } from "../../permissions/permission-decision.ts";
 import type { StreamEvent } from "../../providers/model-adapter.ts";
 import { trialWorkspace } from "../../workspaces/trial-workspace.ts";
-import { absentToolServices } from "../absent-tool-services.ts";
 import { words } from "../scripted-chat.ts";
+import { scriptedToolServices } from "../scripted-tool-services.ts";
 import { trialChat } from "../trial-chat.ts";
 import { callsTool, says } from "../turn/scripted-turn.ts";
 
@@ -27,7 +27,7 @@ async function work(replies: readonly StreamEvent[][], answers: readonly Interac
       messages[0]?.sessionId === id ? (left.replies.shift() ?? says("Done")) : says("Noted"),
     {
       toolServices: {
-        ...absentToolServices,
+        ...scriptedToolServices,
         workspace: async () => folder,
         permissionContext: async ({ permissionMode }) => ({
           ...context,

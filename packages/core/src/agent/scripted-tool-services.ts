@@ -10,8 +10,8 @@ async function missing(message: string): Promise<never> {
   throw new Error(message);
 }
 
-/** Tools of a backend that has none of these services: no folder, nothing outside, and no rules. */
-export const absentToolServices: ToolServices = {
+/** For tests: no folder, nothing outside, and no rules. A test replaces what it is about. */
+export const scriptedToolServices: ToolServices = {
   permissionContext: () => missing("The permissions of this session are missing."),
   reach: async () => {},
   rememberProjectRule: async () => {},

@@ -1,22 +1,15 @@
 import { DEFAULT_COOP_SETTINGS } from "@velmora/protocol/coop";
 import { defaultUserPrefs } from "@velmora/protocol/prefs";
 import { ModelUnavailableError } from "../providers/model-unavailable.ts";
-import { absentToolServices } from "./absent-tool-services.ts";
-import type { ChatServiceDeps, SessionHooks } from "./ports.ts";
-
-export const noHooks: SessionHooks = {
-  onPrompt: false,
-  beforeTurn: async () => ({}),
-  beforeTool: async () => ({}),
-  afterTool: async () => [],
-  onStop: async () => null,
-};
+import { noHooks } from "./hooks/command-hooks.ts";
+import type { ChatServiceDeps } from "./ports.ts";
+import { scriptedToolServices } from "./scripted-tool-services.ts";
 
 /**
- * Conversations of a backend that has no such service: nothing is offered, nothing is limited, and
- * no tool may run, since nobody could say that it may.
+ * For tests: the neighbours of conversations, which offer nothing and limit nothing. No tool may
+ * run, since none of them says that it may. A test replaces those that it is about.
  */
-export const absentServices: Pick<
+export const scriptedServices: Pick<
   ChatServiceDeps,
   | "models"
   | "limits"
@@ -54,7 +47,7 @@ export const absentServices: Pick<
     settings: () => DEFAULT_COOP_SETTINGS,
     sharedCapReached: () => null,
   },
-  toolServices: absentToolServices,
+  toolServices: scriptedToolServices,
   hooks: { forSession: async () => noHooks },
   extensions: async () => ({ skills: [], commands: [], agents: [] }),
   memory: { digest: async () => null, turnEnded: () => {} },
