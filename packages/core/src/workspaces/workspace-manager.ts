@@ -37,7 +37,10 @@ export interface WorkspaceManagerDeps extends RunnerConnectorDeps {
   readonly clock?: Clock;
 }
 
-/** Every account's folders, and the runners that serve those which are open. */
+/**
+ * Every account's folders, and the runners that serve those which are open. What can't be opened,
+ * made or reached fails with a `WorkspaceError`, or with the `SshError` of the machine it lies on.
+ */
 export class WorkspaceManager {
   readonly #deps: WorkspaceManagerDeps;
   readonly #clock: Clock;
@@ -66,18 +69,22 @@ export class WorkspaceManager {
     this.#runners = new LiveRunners((folder) => this.#connector.connect(folder));
   }
 
+  /** The most recently used first, with those that were made for single sessions. */
   async list(userId: string): Promise<WorkspaceSummary[]> {
     return this.#folders.list(userId).map((row) => this.#summary(row));
   }
 
+  /** The linked computer that holds the folder or reaches it. */
   async deviceOf(userId: string, id: string): Promise<string | null> {
     return this.#folders.own(userId, id)?.deviceId ?? null;
   }
 
+  /** The people's own folders on this machine. */
   localRoots(): string[] {
     return this.#folders.localRoots();
   }
 
+  /** Opened again, it is the same object, whatever became of its runner in the meantime. */
   async open(userId: string, id: string): Promise<Workspace> {
     const row = this.#folders.own(userId, id);
     if (!row) throw gone();
@@ -95,6 +102,7 @@ export class WorkspaceManager {
     return workspace;
   }
 
+  /** Adds a folder of this machine or, on a server, of the person's linked device. */
   async addLocal(
     userId: string,
     path: string,
@@ -121,6 +129,7 @@ export class WorkspaceManager {
     return this.#summary({ ...known, scratch: false });
   }
 
+  /** With a device, the host is reached from there. */
   async addSsh(
     userId: string,
     host: string,
@@ -131,6 +140,7 @@ export class WorkspaceManager {
     return this.#addRemote({ ...target, root: await this.#hosts.path(target, path) }, true);
   }
 
+  /** Adds the checkout at `root`. Its own settings count only once the person trusts it. */
   async addCodespace(
     userId: string,
     name: string,
@@ -150,12 +160,14 @@ export class WorkspaceManager {
     return this.#trusted(row);
   }
 
+  /** Takes the folder off the list; it stays on its disk. */
   async remove(userId: string, id: string): Promise<void> {
     if (!this.#folders.remove(userId, id)) return;
     this.#open.delete(id);
     await this.#runners.release(id);
   }
 
+  /** The folders within one of an SSH host's, by default the home folder. */
   async browseRemote(
     userId: string,
     host: string,
@@ -165,6 +177,7 @@ export class WorkspaceManager {
     return this.#hosts.list(this.#hostTarget(userId, host, deviceId), path ?? "");
   }
 
+  /** Answers the new folder's path. */
   async createRemoteFolder(
     userId: string,
     host: string,
@@ -175,6 +188,7 @@ export class WorkspaceManager {
     return this.#hosts.make(this.#hostTarget(userId, host, deviceId), parent, name);
   }
 
+  /** Opens a path on the machine that holds the person's folder of this id, and keeps it in their list. */
   async openFrom(userId: string, id: string, path: string): Promise<Workspace> {
     const { kind, host, deviceId, root } = this.#leaving(userId, id);
     if (kind === "codespace") {
@@ -194,6 +208,7 @@ export class WorkspaceManager {
     return this.open(userId, added.id);
   }
 
+  /** Both folders, if a session may move from one to the other. */
   async moveTarget(
     userId: string,
     fromId: string,
@@ -217,6 +232,7 @@ export class WorkspaceManager {
     return { from: this.#summary(from), to: this.#summary(to) };
   }
 
+  /** Whether chats that need a folder can get one of their own. */
   get chatSandboxes(): boolean {
     return this.#scratch.makesSandboxes;
   }
@@ -227,6 +243,7 @@ export class WorkspaceManager {
     return this.#summary(row);
   }
 
+  /** Makes an empty folder for one conversation: here, on a lent device or on an SSH host. */
   async addScratch(
     userId: string,
     {
@@ -238,6 +255,7 @@ export class WorkspaceManager {
     return this.#summary(this.#folders.add(userId, folder, { scratch: true }));
   }
 
+  /** Forgets those of the scratch folders that nothing uses any more; tells whether there were any. */
   async forgetScratch(userId: string, ids: readonly string[]): Promise<boolean> {
     const unused = [...new Set(ids)].filter(
       (id) => this.#folders.own(userId, id)?.scratch && !this.#folders.isUsed(id),

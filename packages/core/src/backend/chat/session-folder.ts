@@ -1,7 +1,7 @@
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
-import type { Workspaces } from "../areas/folders.ts";
+import type { WorkspaceManager } from "../../workspaces/workspace-manager.ts";
 
 export type FolderOfSession = Pick<SessionRow, "userId" | "workspaceId">;
 interface WithFolder {
@@ -22,7 +22,7 @@ export const worksInFolder = (session: SessionRow): session is SessionRow & With
   hasFolder(session) && !(session.mode === "chat" && isTemporary(session));
 
 export async function openFolder(
-  { workspaces }: { readonly workspaces: Pick<Workspaces, "open"> },
+  { workspaces }: { readonly workspaces: Pick<WorkspaceManager, "open"> },
   session: FolderOfSession,
 ): Promise<Workspace | null> {
   return hasFolder(session) ? workspaces.open(session.userId, session.workspaceId) : null;
