@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import { isRecord, parseJson, rec, str } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
 import type { ToolDefinition } from "../providers/model-adapter.ts";
+import { readRequest } from "../read-request.ts";
 
 /** The name under which the program knows the lent tools' server. */
 export const MCP_SERVER = "velmora";
@@ -85,7 +86,7 @@ export class ToolBridge {
     const lent = this.#runs.get(token ?? "");
     if (!lent) return refuse(response, 404);
     if (request.method !== "POST") return refuse(response, 405, { allow: "POST" });
-    const body = await readBody(request);
+    const body = await readRequest(request, LONGEST_BODY);
     if (body === undefined) return refuse(response, 413, { connection: "close" });
     const message = parseJson(body);
     if (message === undefined) return refuse(response, 400);
@@ -123,20 +124,6 @@ export class ToolBridge {
         return answerError(response, id, -32601, `Unknown method ${method}`);
     }
   }
-}
-
-/** Undefined for one that is too long. */
-async function readBody(request: IncomingMessage): Promise<string | undefined> {
-  request.setEncoding("utf8");
-  const pieces: string[] = [];
-  let length = 0;
-  // The connection has to outlive the reading, for the refusal to get through.
-  for await (const piece of request.iterator({ destroyOnReturn: false })) {
-    length += piece.length;
-    if (length > LONGEST_BODY) return undefined;
-    pieces.push(piece);
-  }
-  return pieces.join("");
 }
 
 /** Keeps the connection from looking dead while the call waits for its result. */

@@ -1,5 +1,6 @@
 import { resolvePublicHost } from "../permissions/address-guard.ts";
 import type { HttpFetch } from "../providers/http/follow-redirects.ts";
+import { readCapped } from "../read-capped.ts";
 import { waitFor } from "./hosted/wait-for.ts";
 
 export type MediaKind = "image" | "video" | "sound";
@@ -85,18 +86,7 @@ export async function readBody(
   kind: MediaKind,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const { maxMb } = KINDS[kind];
-  const tooLarge = `The ${kind} is larger than ${maxMb} MB.`;
-  if (Number(response.headers.get("content-length")) > maxMb * MB) {
-    await response.body?.cancel();
-    throw new Error(tooLarge);
-  }
-  const pieces: Uint8Array<ArrayBuffer>[] = [];
-  let size = 0;
-  // Leaving the loop early ends the download.
-  for await (const piece of response.body ?? []) {
-    size += piece.length;
-    if (size > maxMb * MB) throw new Error(tooLarge);
-    pieces.push(piece);
-  }
-  return new Uint8Array(await new Blob(pieces).arrayBuffer());
+  const bytes = await readCapped(response, maxMb * MB);
+  if (!bytes) throw new Error(`The ${kind} is larger than ${maxMb} MB.`);
+  return bytes;
 }

@@ -1,4 +1,4 @@
-import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http";
+import type { OutgoingHttpHeaders, ServerResponse } from "node:http";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 
@@ -44,24 +44,6 @@ export async function sendStream(
     // Players and browsers leave in the middle of a file all the time.
     if (!isCode(error, "ERR_STREAM_PREMATURE_CLOSE")) throw error;
   }
-}
-
-/** Undefined when the body is longer. */
-export async function readBody(
-  request: IncomingMessage,
-  maxBytes: number,
-): Promise<string | undefined> {
-  const chunks: Buffer[] = [];
-  let bytes = 0;
-  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-    bytes += chunk.length;
-    if (bytes > maxBytes) break;
-    chunks.push(chunk);
-  }
-  if (bytes <= maxBytes) return Buffer.concat(chunks).toString();
-  // The next request on the connection comes after the rest, which nobody else reads.
-  request.resume();
-  return undefined;
 }
 
 function send(

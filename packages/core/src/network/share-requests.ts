@@ -4,7 +4,8 @@ import { blobResponse } from "@velmora/protocol/blob-http";
 import { Credentials } from "@velmora/protocol/rpc/contract/accounts";
 import { AccountError } from "../accounts/account-error.ts";
 import { parseJson } from "../loose-values.ts";
-import { FOR_EVER, readBody, sendJson, sendStream, sendText } from "./answers.ts";
+import { readRequest } from "../read-request.ts";
+import { FOR_EVER, sendJson, sendStream, sendText } from "./answers.ts";
 import { localHostName } from "./local-host-name.ts";
 import { bearerToken, clientOf, cookieToken, isSameOrigin, pathOf } from "./request-sender.ts";
 import type { ShareListener } from "./share-listener.ts";
@@ -76,7 +77,7 @@ export class ShareRequests {
   async #signIn(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (!isSameOrigin(request)) return sendJson(response, 403, BAD_ORIGIN);
     const client = clientOf(request, "web");
-    const body = await readBody(request, MAX_SIGN_IN_BYTES);
+    const body = await readRequest(request, MAX_SIGN_IN_BYTES);
     if (body === undefined) return sendJson(response, 413, TOO_LARGE);
     const { data: credentials } = Credentials.safeParse(parseJson(body));
     if (!credentials) return sendJson(response, 400, INVALID_INPUT);
