@@ -34,6 +34,11 @@ export function nativePath(given: string, flavor: PathFlavor = pathOps().flavor)
   return flavor === "win32" ? path.win32.normalize(given) : given;
 }
 
+/** In small letters and without its dot; empty for a file without one. */
+export function extensionOf(given: string): string {
+  return /\.([^./\\]*)$/.exec(given)?.[1]?.toLowerCase() ?? "";
+}
+
 const ops = { win32: makeOps("win32"), posix: makeOps("posix") };
 
 function makeOps(flavor: PathFlavor): PathOps {

@@ -8,6 +8,7 @@ import {
 import { modelRef, parseModelRef } from "@velmora/protocol/models";
 import { arr, parseJson, rec, str } from "../loose-values.ts";
 import type { Database, SqlValue } from "../store/database.ts";
+import { containing } from "../store/like-pattern.ts";
 
 export interface LibraryPage {
   /** Only what was made before this time. */
@@ -88,7 +89,7 @@ function filterOf(userId: string, { query, ref, kind }: LibraryPage) {
   const values: SqlValue[] = [userId];
   if (query) {
     conditions.push("g.prompt LIKE ? ESCAPE '\\'");
-    values.push(`%${escapeLike(query)}%`);
+    values.push(containing(query));
   }
   if (kind) {
     conditions.push("g.kind = ?");
@@ -101,8 +102,6 @@ function filterOf(userId: string, { query, ref, kind }: LibraryPage) {
   }
   return { sql: conditions.join(" AND "), values };
 }
-
-const escapeLike = (text: string) => text.replace(/[\\%_]/g, "\\$&");
 
 function totalBytes(database: Database, userId: string): number {
   const sum = database.get<{ bytes: number }>(

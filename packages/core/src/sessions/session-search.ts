@@ -1,4 +1,5 @@
 import type { Database } from "../store/database.ts";
+import { containing } from "../store/like-pattern.ts";
 
 const HITS = 500;
 
@@ -23,7 +24,7 @@ export function searchSessionIds(database: Database, query: string, userId?: str
   );
   const inTitles = database.all<{ id: string }>(
     `SELECT id FROM sessions WHERE title LIKE ? ESCAPE '\\' AND ${visible} LIMIT ${HITS}`,
-    `%${query.replace(/[\\%_]/g, "\\$&")}%`,
+    containing(query),
     ...person,
   );
   return [...new Set([...inMessages, ...inTitles].map(({ id }) => id))];

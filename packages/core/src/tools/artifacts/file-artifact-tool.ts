@@ -1,6 +1,7 @@
 import { type ArtifactType, artifactIdForPath } from "@velmora/protocol/workspaces";
 import { z } from "zod";
 import type { ArtifactRepo } from "../../artifacts/artifact-repo.ts";
+import { extensionOf } from "../../fs/path-ops.ts";
 import { messageOf } from "../../message-of.ts";
 import type { WorkspaceRunner } from "../../workspaces/workspace.ts";
 import { type AgentTool, type ToolDescribeContext, textOutput } from "../agent-tool.ts";
@@ -75,7 +76,7 @@ export function typeForPath(path: string): {
   readonly type: ArtifactType;
   readonly language: string | null;
 } {
-  const extension = /\.([^.]*)$/.exec(nameOf(path))?.[1]?.toLowerCase() || null;
+  const extension = extensionOf(path) || null;
   const type =
     extension && Object.hasOwn(TYPE_BY_EXTENSION, extension) && TYPE_BY_EXTENSION[extension];
   return type ? { type, language: null } : { type: "code", language: extension };

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { extractText, PDF_MIME } from "../../files/extract-text.ts";
+import { extensionOf } from "../../fs/path-ops.ts";
 import { imageSize, sniffMime } from "../../providers/images/image-header.ts";
 import type { BlobStore } from "../../store/blob-store.ts";
 import { fileErrorName } from "../../workspaces/runner-failure.ts";
@@ -128,8 +129,6 @@ export function createReadTool(
     },
   });
 }
-
-const extensionOf = (path: string) => /\.([^./\\]*)$/.exec(path)?.[1]?.toLowerCase() ?? "";
 
 async function pdfPages(bytes: Uint8Array): Promise<string> {
   const { text, truncated } = await extractText(bytes, PDF_MIME, MAX_READ_CHARS);

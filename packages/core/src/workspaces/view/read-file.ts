@@ -1,4 +1,5 @@
 import type { WorkspaceFile } from "@velmora/protocol/workspace-view";
+import { extensionOf } from "../../fs/path-ops.ts";
 import type { Workspace } from "../workspace.ts";
 
 const MAX_FILE_LINES = 5_000;
@@ -45,7 +46,6 @@ export async function fileBytes({ runner }: Workspace, path: string): Promise<Fi
   });
   // It has grown since.
   if (truncated) throw new FileBytesError(tooLarge);
-  const extension = /\.([^./\\]+)$/.exec(path)?.[1]?.toLowerCase() ?? "";
-  const mime = INLINE_MIME.get(extension) ?? "application/octet-stream";
+  const mime = INLINE_MIME.get(extensionOf(path)) ?? "application/octet-stream";
   return { dataBase64: content, mime, size };
 }
