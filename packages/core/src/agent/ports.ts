@@ -15,6 +15,9 @@ import type { Mode, SettingsSchema } from "@velmora/protocol/settings";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import type { ArtifactRepo } from "../artifacts/artifact-repo.ts";
 import type { Checkpoints } from "../checkpoints/checkpoints.ts";
+import type { AgentFacts } from "../extensions/discover-agents.ts";
+import type { SkillFacts } from "../extensions/discover-skills.ts";
+import type { AgentText, CommandText, SkillText } from "../extensions/find-extensions.ts";
 import type { FileRepo } from "../files/file-repo.ts";
 import type { ProjectRepo } from "../projects/project-repo.ts";
 import type { WorkspaceFacts } from "../prompts/env-block.ts";
@@ -215,35 +218,16 @@ export interface ExtensionCatalog {
   readonly agents: readonly AgentEntry[];
 }
 
-export interface SkillEntry {
-  readonly name: string;
-  readonly description: string;
-  readonly userInvocable: boolean;
-  /** Only the person may load it. */
-  readonly disableModelInvocation: boolean;
-  /** What the model reads, with its files in the session's reach; null when it can't be read any more. */
-  instructions(args: string, sessionId: string): Promise<string | null>;
-}
+export interface SkillEntry
+  extends Pick<SkillFacts, "name" | "description" | "userInvocable" | "disableModelInvocation">,
+    SkillText {}
 
-export interface CommandEntry {
+export interface CommandEntry extends CommandText {
   readonly name: string;
-  /** What the person's `/name args` stands for; null when it can't be read any more. */
-  text(args: string): Promise<string | null>;
 }
 
 /** A kind of sub-agent. */
-export interface AgentEntry {
-  readonly name: string;
-  readonly description: string;
-  /** Null for all of them. */
-  readonly tools: readonly string[] | null;
-  readonly disallowedTools: readonly string[];
-  /** A model, or an alias of the settings; null for the parent's. */
-  readonly model: string | null;
-  readonly maxTurns: number | null;
-  /** The agent's own system prompt, if its file still has one. */
-  prompt(): Promise<string | undefined>;
-}
+export interface AgentEntry extends AgentFacts, AgentText {}
 
 export interface MemoryPort {
   /** What the system remembers about the person, for the system prompt. */

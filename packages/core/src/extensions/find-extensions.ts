@@ -38,17 +38,17 @@ export interface Extensions {
   readonly home: HomeView | null;
 }
 
-interface SkillText {
+export interface SkillText {
   /** What the model reads, with its files in the session's reach; null when it can't be read any more. */
   instructions(args: string, sessionId: string): Promise<string | null>;
 }
 
-interface CommandText {
+export interface CommandText {
   /** What the person's `/name args` stands for; null when it can't be read any more. */
   text(args: string): Promise<string | null>;
 }
 
-interface AgentText {
+export interface AgentText {
   /** The agent's own system prompt, if its file still has one. */
   prompt(): Promise<string | undefined>;
 }
