@@ -1,5 +1,7 @@
+import { DICTATION_SAMPLE_RATE } from "@velmora/protocol/dictation";
 import type { Clock } from "../../clock.ts";
 import { messageOf } from "../../message-of.ts";
+import { wavOf } from "../../wav-of.ts";
 import type { SpeechEngine, SpeechEvents } from "../speech-engine.ts";
 import { joinText } from "./join-text.ts";
 import {
@@ -11,7 +13,6 @@ import {
   soundOf,
 } from "./phrase-cutter.ts";
 import { TranscribeError } from "./transcribe-error.ts";
-import { wavOf } from "./wav-of.ts";
 
 export interface PhraseOptions extends SpeechEvents, CutOptions {
   /** Answers the text of a WAVE file. `before` is what was said before it. */
@@ -88,7 +89,7 @@ class PhraseEngine implements SpeechEngine {
   }
 
   async #complete(phrase: Phrase): Promise<void> {
-    const text = await this.#insist(wavOf(recordingOf(phrase)));
+    const text = await this.#insist(wavOf(recordingOf(phrase), DICTATION_SAMPLE_RATE));
     if (this.#isOver) return;
     this.#closing.shift();
     if (text) this.#done.push(text);
@@ -117,7 +118,7 @@ class PhraseEngine implements SpeechEngine {
     phrase.lookedAt = length;
     this.#isLooking = true;
     try {
-      const text = await this.#textOf(wavOf(soundOf(phrase)));
+      const text = await this.#textOf(wavOf(soundOf(phrase), DICTATION_SAMPLE_RATE));
       this.#failedLooks = 0;
       if (phrase !== this.#cutter.current && !this.#closing.includes(phrase)) return;
       phrase.heard = text;

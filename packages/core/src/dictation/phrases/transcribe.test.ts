@@ -1,9 +1,10 @@
+import { DICTATION_SAMPLE_RATE } from "@velmora/protocol/dictation";
 import { SpeechToText } from "@velmora/testkit/media-server/speech-to-text";
 import { expect, test } from "vitest";
 import { trialMediaServer } from "../../media/trial-media-server.ts";
+import { wavOf } from "../../wav-of.ts";
 import { madeSound } from "../made-sound.ts";
 import { type BatchDialect, type TranscribeRequest, transcribe } from "./transcribe.ts";
-import { wavOf } from "./wav-of.ts";
 
 const hints = Array.from({ length: 25 }, (_, at) => `word${at}`);
 
@@ -17,7 +18,7 @@ async function start(answer: () => string | Response) {
       headers: { "x-own": "1" },
       model: "ears",
       name: "Ears",
-      wav: wavOf(madeSound(100)),
+      wav: wavOf(madeSound(100), DICTATION_SAMPLE_RATE),
       before: "",
       hints: [],
       fetch,

@@ -1,7 +1,8 @@
 import { mp4File, wavFile, webmFile } from "@velmora/testkit/media-files";
 import { expect, test } from "vitest";
+import { wavOf } from "../../wav-of.ts";
 import { audioFacts, checkAudio, sniffAudio } from "./audio-facts.ts";
-import { isPcm, pcmRate, pcmToWav } from "./pcm.ts";
+import { isPcm, pcmRate } from "./pcm.ts";
 
 const bytes = (text: string) => Buffer.from(text, "latin1");
 const id3 = bytes("ID3\x04\0\0\0\0\x20\0");
@@ -91,7 +92,7 @@ test("bare samples become a WAV", () => {
   expect(["audio/L16;rate=16000", "audio/x-raw", "audio/wav", undefined].map(isPcm)).toEqual([
     ...[true, true, false, false],
   ]);
-  const wav = pcmToWav(new Uint8Array(48_000), pcmRate("audio/pcm"));
+  const wav = wavOf(new Uint8Array(48_000), pcmRate("audio/pcm"));
   expect(wav).toHaveLength(48_044);
   expect(audioFacts(wav)).toEqual({
     ...{ mime: "audio/wav", sampleRate: 24_000, channels: 1, seconds: 1 },

@@ -1,4 +1,5 @@
 import type { GeneratedImageMeta } from "@velmora/protocol/images";
+import { wavOf } from "../../wav-of.ts";
 import { listAudioPrice } from "../list-prices.ts";
 import type { MadeOne } from "../make-one.ts";
 import type { MediaDeps } from "../maker-deps.ts";
@@ -9,7 +10,7 @@ import { type OneCall, storeOne } from "../store-one.ts";
 import { audioFacts, checkAudio } from "./audio-facts.ts";
 import { AUDIO_EXTENSIONS } from "./audio-types.ts";
 import type { AudioFit } from "./fit-audio.ts";
-import { isPcm, pcmRate, pcmToWav } from "./pcm.ts";
+import { isPcm, pcmRate } from "./pcm.ts";
 
 interface Sound {
   /** The words that are said, or what it should sound like. */
@@ -61,6 +62,6 @@ export async function soundFile(
   computer?: Parameters<MediaDeps["download"]>[2],
 ) {
   const sent = given ?? (await download(url, signal, computer));
-  const bytes = given && isPcm(mime) ? pcmToWav(sent, pcmRate(mime)) : sent;
+  const bytes = given && isPcm(mime) ? wavOf(sent, pcmRate(mime)) : sent;
   return { bytes, mime: checkAudio(bytes) };
 }
