@@ -1,6 +1,7 @@
 import type { RunEvent } from "@velmora/protocol/domain";
-import type { Part, TextPart, ThinkingPart } from "@velmora/protocol/messages";
+import type { Message, Part, TextPart, ThinkingPart } from "@velmora/protocol/messages";
 import type { StreamEvent } from "../../providers/model-adapter.ts";
+import { newCallId } from "../../providers/tool-calls/tool-arguments.ts";
 
 /** The events that add to what a reply says. */
 export type ContentEvent = Exclude<StreamEvent, { readonly type: "phase" | "usage" | "finish" }>;
@@ -11,15 +12,23 @@ export type ContentEvent = Exclude<StreamEvent, { readonly type: "phase" | "usag
  */
 export class ReplyParts {
   readonly list: Part[] = [];
-  /** Where the part of each call stands. */
+  /** Where the part of each call stands, by the id that the model's server gave it last. */
   readonly #calls = new Map<string, number>();
   readonly #messageId: string;
   readonly #provider: string;
   readonly #emit: (event: RunEvent) => void;
+  readonly #history: readonly Pick<Message, "parts">[];
 
-  constructor(messageId: string, provider: string, emit: (event: RunEvent) => void) {
+  /** @param history the messages that the reply answers */
+  constructor(
+    messageId: string,
+    provider: string,
+    history: readonly Pick<Message, "parts">[],
+    emit: (event: RunEvent) => void,
+  ) {
     this.#messageId = messageId;
     this.#provider = provider;
+    this.#history = history;
     this.#emit = emit;
   }
 
@@ -46,7 +55,12 @@ export class ReplyParts {
         return true;
       case "tool_call_start":
         this.#calls.set(event.id, this.list.length);
-        this.#open({ type: "tool_call", id: event.id, name: event.name, input: {} });
+        this.#open({
+          type: "tool_call",
+          id: this.#isTaken(event.id) ? newCallId() : event.id,
+          name: event.name,
+          input: {},
+        });
         return true;
       case "tool_call_delta":
         this.#announceInput(event.id, event.json);
@@ -83,6 +97,13 @@ export class ReplyParts {
     const open = openThinking(this.list.at(-1));
     if (open) Object.assign(open, data);
     else this.#open({ ...this.#emptyThinking(), ...data });
+  }
+
+  /** Some servers number the calls of each reply anew, and others refuse ids that occur twice. */
+  #isTaken(callId: string): boolean {
+    return [...this.#history, { parts: this.list }].some(({ parts }) =>
+      parts.some((part) => part.type === "tool_call" && part.id === callId),
+    );
   }
 
   #announceInput(callId: string, json: string): void {

@@ -1,5 +1,6 @@
 import type { StopReason } from "@velmora/protocol/messages";
 import { expect, test, vi } from "vitest";
+import type { StreamEvent } from "../../providers/model-adapter.ts";
 import type { DescribedTool } from "../../tools/agent-tool.ts";
 import { runTurn } from "./run-turn.ts";
 import {
@@ -44,6 +45,25 @@ test("tools, a retry in mid-sentence and an overflow leave exactly the right mes
   expect(await turn.repo.allMessages(turn.sessionId)).toHaveLength(4);
   expect(result).toEqual({ stopReason: "end", error: null, lastAssistantId: stored[3]?.id });
   expect(order.join(" ")).toBe("admit prepare release admit prepare recover prepare release");
+});
+
+test("each call has an id of its own, also when the model's server repeats them", async () => {
+  const calls = ["a", "b"].flatMap((text): StreamEvent[] => [
+    { type: "tool_call_start", id: "call_0", name: "Echo" },
+    { type: "tool_call_end", id: "call_0", input: { text } },
+  ]);
+  const reply: StreamEvent[] = [...calls, { type: "finish", reason: "tool_use" }];
+  const turn = await scriptedTurn([reply, reply, says("Done")]);
+  await runTurn(turn.options);
+  const stored = await turn.stored();
+  expect(stored.map(outline).filter((line) => line.startsWith("tool"))).toEqual(
+    Array(2).fill('tool result:{"text":"a"} result:{"text":"b"}'),
+  );
+  const parts = stored.flatMap((message) => message.parts);
+  const ids = parts.flatMap((part) => (part.type === "tool_call" ? part.id : []));
+  const answered = parts.flatMap((part) => (part.type === "tool_result" ? part.callId : []));
+  expect(new Set(ids).size).toBe(4);
+  expect(answered).toEqual(ids);
 });
 
 test("an overflow that can't be recovered leaves no empty reply behind", async () => {

@@ -94,7 +94,7 @@ class Reply {
     this.#tools = callableTools(options);
     this.#request = this.#requestOf(prepared);
     this.#message = message;
-    this.parts = new ReplyParts(message.id, options.adapter.type, options.emit);
+    this.parts = new ReplyParts(message.id, options.adapter.type, prepared.messages, options.emit);
     this.#startedAt = this.#clock.now();
     this.#storedAt = this.#startedAt;
   }
