@@ -71,7 +71,7 @@ test("what is written after a Stop opens the next turn, however long the old one
     yield { type: "finish", reason: "aborted" };
   };
   const replies: Answer[] = [slow, () => says("A song")];
-  const { chat, say, sessionId, heard, idle, lines } = await trialChat(
+  const { chat, parts, say, sessionId, heard, idle, lines } = await trialChat(
     (request) => (replies.shift() ?? (() => []))(request),
     { stopGraceMs: 5_000 },
   );
@@ -80,6 +80,8 @@ test("what is written after a Stop opens the next turn, however long the old one
   await chat.queue(sessionId, words("In French"));
   const stopped = chat.stop(sessionId);
   await chat.queue(sessionId, words("Write a song"));
+  // So does the end of a move to another folder, which may come late.
+  parts.nextTurns.afterRun(sessionId, true);
   ends.resolve();
   await stopped;
   await idle();

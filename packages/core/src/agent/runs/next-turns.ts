@@ -60,7 +60,8 @@ export class NextTurns {
    */
   readonly afterRun = (sessionId: string, stopped: boolean): void => {
     const { runs, outbox, notices, coopTurns, loops } = this.#deps;
-    if (!runs.mayGoOn(sessionId)) return;
+    // Somebody may have come first while a folder was moved to. The end of their turn asks again.
+    if (!runs.mayGoOn(sessionId) || runs.isRunning(sessionId)) return;
     const workspaceId = outbox.takeMove(sessionId);
     if (workspaceId !== undefined) {
       this.#inBackground(this.#move(sessionId, workspaceId, stopped));
