@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { trialWorkspace } from "../workspaces/trial-workspace.ts";
 import { createInlineVisualTool } from "./inline-visual-tool.ts";
 import { createPreviewTool, insideRoot } from "./preview-tool.ts";
-import { runTool } from "./run-tool.ts";
+import { trialCall } from "./trial-call.ts";
 
 test("Preview opens addresses, and files of the folder", async () => {
   const workspace = await trialWorkspace({
@@ -16,7 +16,7 @@ test("Preview opens addresses, and files of the folder", async () => {
   await writeFile(outside, "");
   await symlink(outside, join(workspace.root, "link.html"));
   const tools = [createPreviewTool(workspace)];
-  const open = async (page: string) => (await runTool(tools, "Preview", { page })).text;
+  const open = async (page: string) => (await trialCall(tools, "Preview", { page })).text;
   const inPane = "in the browser pane beside the conversation";
 
   expect(await open(" localhost:5173 ")).toBe(`Opened http://localhost:5173/ ${inPane}.`);
@@ -42,8 +42,8 @@ test.each([
 test("an inline visual needs a title, a page and a description", async () => {
   const tools = [createInlineVisualTool()];
   const visual = { title: "Tides", html: "<svg></svg>", description: "How the moon pulls." };
-  expect((await runTool(tools, "inline_visual", visual)).text).toBe("Inline visual shown.");
-  expect(await runTool(tools, "inline_visual", { ...visual, title: "   " })).toMatchObject({
+  expect((await trialCall(tools, "inline_visual", visual)).text).toBe("Inline visual shown.");
+  expect(await trialCall(tools, "inline_visual", { ...visual, title: "   " })).toMatchObject({
     isError: true,
     text: "Invalid inline visual: provide a title (1–120 characters), HTML (1–100000 characters), and description (1–1000 characters).",
   });

@@ -3,7 +3,7 @@ import type { AddressInfo } from "node:net";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { HttpFetch } from "../providers/http/follow-redirects.ts";
 import { plainHttpFetch } from "../providers/http/plain-http-fetch.ts";
-import { runTool } from "./run-tool.ts";
+import { trialCall } from "./trial-call.ts";
 import { createWebFetchTool, type WebFetchDeps } from "./web-fetch-tool.ts";
 
 const MAX_BYTES = 10 * 1024 * 1024;
@@ -30,7 +30,7 @@ async function openSite(listener: RequestListener, deps: Partial<WebFetchDeps> =
   });
   const site = `http://site.example:${port}`;
   const get = (url: string, prompt?: string) =>
-    runTool([tool], "WebFetch", { url: url.startsWith("/") ? site + url : url, prompt });
+    trialCall([tool], "WebFetch", { url: url.startsWith("/") ? site + url : url, prompt });
   return { get, site, pins };
 }
 

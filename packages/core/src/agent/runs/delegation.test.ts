@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
 import { madeMessage } from "../../sessions/made-message.ts";
-import { runTool } from "../../tools/run-tool.ts";
+import { trialCall } from "../../tools/trial-call.ts";
 import { madeCatalog } from "../chat/made-catalog.ts";
 import { endless, type ScriptedChatOptions, words } from "../scripted-chat.ts";
 import { scriptedToolServices } from "../scripted-tool-services.ts";
@@ -196,7 +196,12 @@ test("a message that a sub-agent didn't read comes back with its report", async 
   const row = await trial.repo.getRow(trial.id);
   const tools = row ? await trial.parts.tools.list(row) : [];
   const [task] = trial.tasks();
-  await runTool(tools, "SendMessage", { to: task?.id, message: "Hurry" }, { sessionId: trial.id });
+  await trialCall(
+    tools,
+    "SendMessage",
+    { to: task?.id, message: "Hurry" },
+    { sessionId: trial.id },
+  );
   finish.resolve();
   while (trial.chat.trackWorking(trial.id, task?.sessionId ?? "")) await sleep(1);
   await trial.idle();

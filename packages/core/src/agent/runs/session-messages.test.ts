@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import type { NewSession } from "../../sessions/session-repo.ts";
-import { runTool } from "../../tools/run-tool.ts";
+import { trialCall } from "../../tools/trial-call.ts";
 import { type Answer, endless, type ScriptedChatOptions, words } from "../scripted-chat.ts";
 import { scriptedToolServices } from "../scripted-tool-services.ts";
 import { trialChat } from "../trial-chat.ts";
@@ -39,7 +39,7 @@ async function conversations(
     call: async (from: string, name: string, input: object) => {
       const row = await repo.getRow(from);
       if (!row) throw new Error("There is no such session.");
-      return (await runTool(await parts.tools.list(row), name, input, { sessionId: from })).text;
+      return (await trialCall(await parts.tools.list(row), name, input, { sessionId: from })).text;
     },
     ask: (id: string, text = "Go on") => chat.send(id, words(text)),
     lastNote: async (id: string) =>

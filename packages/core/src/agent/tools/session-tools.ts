@@ -1,10 +1,10 @@
 import type { Approve } from "../../tools/approve.ts";
-import { ToolSets, type ToolSetsDeps } from "../context/tool-sets.ts";
 import type { ToolsPort } from "../ports.ts";
 import { SessionMessages, type SessionMessagesDeps } from "../runs/session-messages.ts";
 import { FolderTools, type FolderToolsDeps } from "./folder-tools.ts";
 import { type OwnToolsDeps, ownTools } from "./own-tools.ts";
 import { type PersonComputerDeps, personComputer } from "./person-computer.ts";
+import { ToolSets, type ToolSetsDeps } from "./tool-sets.ts";
 
 export type SessionToolsDeps = Omit<ToolSetsDeps, "folderTools" | "ownTools"> &
   Omit<OwnToolsDeps, "approve" | "sessionMessages"> &

@@ -4,7 +4,7 @@ import { ArtifactRepo } from "../../artifacts/artifact-repo.ts";
 import { SessionRepo } from "../../sessions/session-repo.ts";
 import { openDatabase } from "../../store/open-database.ts";
 import type { AgentTool } from "../agent-tool.ts";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import { createArtifactStateTool } from "./artifact-state-tool.ts";
 import { contentArtifactTool } from "./content-artifact-tool.ts";
 import { fileArtifactTool, typeForPath } from "./file-artifact-tool.ts";
@@ -18,7 +18,7 @@ async function conversation(tools: (repo: ArtifactRepo) => AgentTool[]) {
   const shown: RunEvent[] = [];
   const emit = (event: RunEvent) => void shown.push(event);
   const call = async (name: string, input: object) =>
-    (await runTool(tools(repo), name, input, { sessionId, emit })).text;
+    (await trialCall(tools(repo), name, input, { sessionId, emit })).text;
   const latest = async (identifier: string) => {
     const found = await repo.findByIdentifier(sessionId, identifier);
     return found && { ...found, ...(await repo.latest(found.id)) };

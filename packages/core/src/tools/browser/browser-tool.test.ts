@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { num, rec, str } from "../../loose-values.ts";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import { browserConnected } from "./browser-extension.ts";
 import { type BrowserToolDeps, createBrowserTool } from "./browser-tool.ts";
 
@@ -78,7 +78,7 @@ function start(more: Partial<BrowserToolDeps> = {}) {
     now: () => ++time,
     ...more,
   });
-  const run = (input: unknown) => runTool([tool], "Browser", input);
+  const run = (input: unknown) => trialCall([tool], "Browser", input);
   return { browser, tool, run, pass: (ms: number) => (time += ms) };
 }
 

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { trialWorkspace } from "../../workspaces/trial-workspace.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import { createFileTools } from "./file-tools.ts";
 
 const lines = (count: number, text: string) => `${text}\n`.repeat(count);
@@ -15,7 +15,7 @@ async function openFolder(files: Readonly<Record<string, string | Buffer>>) {
   });
   return {
     workspace,
-    run: (name: string, input: object) => runTool(tools, name, input),
+    run: (name: string, input: object) => trialCall(tools, name, input),
     content: (path: string) => readFile(join(workspace.root, path), "utf8"),
   };
 }
@@ -113,7 +113,7 @@ test("Edit leaves alone what somebody else changes meanwhile", async () => {
   const { workspace, content } = await openFolder({ "file.txt": "a\n" });
   const tools = createFileTools(workspace, undefined, () => changedBySomebody(workspace));
   const input = { file_path: "file.txt", old_string: "a", new_string: "b" };
-  expect(await runTool(tools, "Edit", input)).toMatchObject({
+  expect(await trialCall(tools, "Edit", input)).toMatchObject({
     isError: true,
     text: "The file changed since it was read; read it again.",
   });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { trialWorkspace } from "../../workspaces/trial-workspace.ts";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import { createSearchTools } from "./search-tools.ts";
 
 test("searches show paths below the root, and say when there is more", async () => {
@@ -12,9 +12,9 @@ test("searches show paths below the root, and say when there is more", async () 
       "long.txt": "a line that matches\n".repeat(2_000),
     }),
   );
-  const glob = async (pattern: string) => (await runTool(tools, "Glob", { pattern })).text;
+  const glob = async (pattern: string) => (await trialCall(tools, "Glob", { pattern })).text;
   const grep = async (pattern: string, options = {}) =>
-    (await runTool(tools, "Grep", { pattern, ...options })).text;
+    (await trialCall(tools, "Grep", { pattern, ...options })).text;
 
   expect(await glob("*.ts")).toBe("a.ts");
   expect(await glob("*.md")).toBe("No files found.");

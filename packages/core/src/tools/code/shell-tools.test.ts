@@ -1,14 +1,14 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { trialWorkspace } from "../../workspaces/trial-workspace.ts";
 import type { ToolCallContext } from "../agent-tool.ts";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import { type BackgroundCommands, createBashTools } from "./shell-tools.ts";
 
 async function openShells(background?: BackgroundCommands) {
   const workspace = await trialWorkspace({ "sub/file": "" });
   const tools = createBashTools(workspace, background);
   const run = (name: string, input: object, context?: Partial<ToolCallContext>) =>
-    runTool(tools, name, input, context);
+    trialCall(tools, name, input, context);
   return {
     root: workspace.root,
     run,

@@ -1,6 +1,6 @@
 import type { PermissionAnswer } from "@velmora/protocol/interactions";
 import { expect, test } from "vitest";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import type { ComputerToolDeps } from "./computer.ts";
 import { createComputerTools } from "./computer-tools.ts";
 import { namedIn } from "./named-in.ts";
@@ -17,7 +17,7 @@ const APPS: ComputerFacts["apps"] = {
 function start(facts: Partial<ComputerFacts> = {}, more: Partial<ComputerToolDeps> = {}) {
   const computer = new ScriptedComputer({ apps: APPS, ...facts });
   const tools = createComputerTools({ ...computer.deps, ...more });
-  return { computer, run: (name: string, input: unknown) => runTool(tools, name, input) };
+  return { computer, run: (name: string, input: unknown) => trialCall(tools, name, input) };
 }
 
 /** The person answers a card on another device. */

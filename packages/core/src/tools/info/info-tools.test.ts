@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { SearchAnswer, SearchResult } from "../../agent/tool-services.ts";
 import { SearchUnavailable } from "../../search/search-unavailable.ts";
 import type { UsageReport } from "../../usage/usage-report.ts";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import { createTimeTool } from "./time-tool.ts";
 import { createUsageTool } from "./usage-tool.ts";
 import { createWebSearchTool } from "./web-search-tool.ts";
@@ -18,7 +18,7 @@ test.each([
   ["Asia/Tokyo", "Tuesday, 2026-12-22 02:09:59 (Asia/Tokyo, UTC+09:00)"],
 ])("the time in %s", async (timeZone, text) => {
   const tool = createTimeTool({ now: () => NOW, timeZone });
-  expect((await runTool([tool], "Time", {})).text).toBe(`${text}; UTC 2026-12-21T17:09:59Z`);
+  expect((await trialCall([tool], "Time", {})).text).toBe(`${text}; UTC 2026-12-21T17:09:59Z`);
 });
 
 const window = (minutes: number | null, resetsIn: number | null) => ({
@@ -54,12 +54,12 @@ Some requests have no known price and are not counted.`,
 ])("the usage %j is told", async (report, text) => {
   const told = { provider: "Plan", plan: "Pro", ...report };
   const tool = createUsageTool({ now: () => NOW, report: async () => told });
-  expect((await runTool([tool], "Usage", {})).text).toContain(text);
+  expect((await trialCall([tool], "Usage", {})).text).toContain(text);
 });
 
 const search = (answer: () => Promise<SearchAnswer>) => {
   const tool = createWebSearchTool({ now: () => NOW, service: { search: answer } });
-  return runTool([tool], "WebSearch", { query: "bread" });
+  return trialCall([tool], "WebSearch", { query: "bread" });
 };
 const found = (...results: Partial<SearchResult>[]) =>
   results.map((result) => ({ title: "Bread", url: "https://a.example", snippet: "", ...result }));

@@ -5,7 +5,7 @@ import type { Message } from "@velmora/protocol/messages";
 import { expect, test } from "vitest";
 import { madeMessage } from "../../sessions/made-message.ts";
 import { trialWorkspace } from "../../workspaces/trial-workspace.ts";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import { createSaveAudioTool, createSaveImageTool, createSaveVideoTool } from "./save-tools.ts";
 
 const shaOf = (bytes: Buffer) => createHash("sha256").update(bytes).digest("hex");
@@ -33,7 +33,7 @@ test("media of a conversation are saved under a name that fits their type", asyn
     create(workspace, deps),
   );
   const save = async (tool: string, field: string, id: string, file_path: string) =>
-    (await runTool(tools, tool, { [field]: id, file_path })).text;
+    (await trialCall(tools, tool, { [field]: id, file_path })).text;
   const image = (bytes: Buffer, path: string) =>
     save("SaveImage", "image", `img_${shaOf(bytes).slice(0, 8)}`, path);
   const clip = `vid_${shaOf(CLIP).slice(0, 8)}`;

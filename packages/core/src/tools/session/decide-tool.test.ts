@@ -1,6 +1,6 @@
 import type { DecideInput, DecideResult, DecisionAnswer } from "@velmora/protocol/decisions";
 import { expect, test } from "vitest";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import { createDecideTool } from "./decide-tool.ts";
 
 const answerTo = ({
@@ -39,7 +39,7 @@ const tool = createDecideTool({
     return result(input.questions.map(answerTo));
   },
 });
-const decide = async (input: object) => (await runTool([tool], "Decide", input)).text;
+const decide = async (input: object) => (await trialCall([tool], "Decide", input)).text;
 
 const urgent = { type: "yesno", question: "Is it urgent?" };
 const kind = {
@@ -100,5 +100,5 @@ test.each<[object, string]>([
   ],
   [{ text: "broken", questions: [urgent] }, "The decision model failed: It is away."],
 ])("%j is refused", async (input, refusal) => {
-  expect(await runTool([tool], "Decide", input)).toMatchObject({ isError: true, text: refusal });
+  expect(await trialCall([tool], "Decide", input)).toMatchObject({ isError: true, text: refusal });
 });

@@ -2,7 +2,7 @@ import type { PermissionAnswer, PermissionRequest } from "@velmora/protocol/inte
 import { expect, test } from "vitest";
 import type { AddedConnector } from "../../agent/tool-services.ts";
 import type { Approve } from "../approve.ts";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import { createAddConnectorTool } from "./add-connector-tool.ts";
 import { createAskUserTool } from "./ask-user-tool.ts";
 import { createChangeDirectoryTool } from "./change-directory-tool.ts";
@@ -31,7 +31,7 @@ test("answers come back by question, and a dismissed card is no error", async ()
   const questions = ["One?", "Two?", "Three?"].map((question) => ({ ...QUESTION, question }));
   const ask = async (answers: Record<string, string>, about = questions) => {
     const tool = createAskUserTool(async () => ({ answers }));
-    const { text, isError = false } = await runTool([tool], "AskUser", { questions: about });
+    const { text, isError = false } = await trialCall([tool], "AskUser", { questions: about });
     return { text, isError };
   };
   expect(await ask({ "One?": "A", "Two?": " ", "Three?": "Neither" })).toEqual({
@@ -79,7 +79,7 @@ test.each<[object, PermissionAnswer, string, object]>([
       return `Now in ${path}.`;
     },
   });
-  expect((await runTool([tool], "ChangeDirectory", input)).text).toBe(text);
+  expect((await trialCall([tool], "ChangeDirectory", input)).text).toBe(text);
   expect(cards).toMatchObject([{ input: card, suggestedRule: "" }]);
 });
 
@@ -87,7 +87,7 @@ test("a card doesn't name a folder that was made for the conversation", async ()
   const { cards, approve } = person();
   const current = async () => ({ root: "/tmp/scratch-1", host: null, scratch: true });
   const tool = createChangeDirectoryTool({ approve, current, move: async () => "" });
-  await runTool([tool], "ChangeDirectory", { path: "/shop" });
+  await trialCall([tool], "ChangeDirectory", { path: "/shop" });
   expect(cards).toMatchObject([{ input: { from: "", noFolder: true } }]);
 });
 
@@ -97,7 +97,7 @@ test("a plan is approved into the mode that the person picked, and only in plan 
     const modes: string[] = [];
     const setMode = async (_sessionId: string, chosen: string) => void modes.push(chosen);
     const tool = createExitPlanModeTool({ approve, setMode, mode: async () => mode });
-    const { text } = await runTool([tool], "ExitPlanMode", { plan: "Bake." });
+    const { text } = await trialCall([tool], "ExitPlanMode", { plan: "Bake." });
     return { text, modes, asked: cards.length };
   };
   expect(await present("planAuto")).toMatchObject({
@@ -150,7 +150,7 @@ test.each<[object, Partial<AddedConnector>, object, string]>([
 ])("a connector is added from %j", async (input, added, card, text) => {
   const { cards, approve } = person();
   const tool = createAddConnectorTool({ approve, add: async () => ({ ...READY, ...added }) });
-  expect((await runTool([tool], "AddConnector", { name: "a", ...input })).text).toBe(text);
+  expect((await trialCall([tool], "AddConnector", { name: "a", ...input })).text).toBe(text);
   expect(cards).toMatchObject([{ input: { name: "a", reason: "", ...card } }]);
 });
 
@@ -164,6 +164,6 @@ test.each([
 ])("the person isn't asked about the address %s", async (url, text) => {
   const { cards, approve } = person();
   const tool = createAddConnectorTool({ approve, add: async () => READY });
-  expect((await runTool([tool], "AddConnector", { name: "a", url })).text).toBe(text);
+  expect((await trialCall([tool], "AddConnector", { name: "a", url })).text).toBe(text);
   expect(cards).toEqual([]);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { runTool } from "../run-tool.ts";
+import { trialCall } from "../trial-call.ts";
 import { createTaskStopTool } from "./task-stop-tool.ts";
 
 test.each<[string[], object, boolean, string]>([
@@ -28,7 +28,7 @@ test.each<[string[], object, boolean, string]>([
       return id === "gone" ? null : { title: `Task ${id}`, wasRunning: running.includes(id) };
     },
   });
-  const output = await runTool([tool], "TaskStop", input);
+  const output = await trialCall([tool], "TaskStop", input);
   expect([output.isError ?? false, output.text]).toEqual([isError, text]);
   expect(new Set(stopped).size).toBe(stopped.length);
 });

@@ -6,18 +6,18 @@ import type { Workspace } from "../../workspaces/workspace.ts";
 import { isMergedChat } from "../chat/session-kinds.ts";
 import type { ChatServiceDeps } from "../ports.ts";
 import type { SubAgents } from "../runs/sub-agents.ts";
-import type { FolderTools } from "../tools/folder-tools.ts";
-import { followFolder } from "../tools/follow-folder.ts";
-import { type MadeToolsDeps, madeTools } from "../tools/made-tools.ts";
-import { isOffered, type SessionFacts, type SessionKind } from "../tools/offers.ts";
-import type { OwnTools } from "../tools/own-tools.ts";
-import { type SessionFactsDeps, sessionFacts } from "../tools/session-facts.ts";
+import type { FolderTools } from "./folder-tools.ts";
+import { followFolder } from "./follow-folder.ts";
+import { isOffered, type SessionFacts, type SessionKind } from "./offers.ts";
+import type { OwnTools } from "./own-tools.ts";
+import { type SessionFactsDeps, sessionFacts } from "./session-facts.ts";
+import { type TailoredToolsDeps, tailoredTools } from "./tailored-tools.ts";
 
 export interface ToolSetsDeps
   extends SessionFactsDeps,
-    MadeToolsDeps,
+    TailoredToolsDeps,
     Pick<ChatServiceDeps, "extensions"> {
-  readonly repo: MadeToolsDeps["repo"] & Pick<SessionRepo, "getRow">;
+  readonly repo: TailoredToolsDeps["repo"] & Pick<SessionRepo, "getRow">;
   readonly ownTools: OwnTools;
   readonly folderTools: Pick<FolderTools, "in" | "inTemporaryChat" | "onFirstUse">;
   readonly subAgents: Pick<SubAgents, "definedAgent">;
@@ -41,7 +41,7 @@ export class ToolSets {
     const isChild = facts.kind === "child";
     const toolsIn = async (row: SessionRow, place: Workspace | null) => [
       ...(await this.#folderTools(row, place, facts.kind)),
-      ...madeTools(this.#deps, facts, place, catalog),
+      ...tailoredTools(this.#deps, facts, place, catalog),
     ];
     const [ownToFolder, memoryTools, connectorTools, agent] = await Promise.all([
       toolsIn(session, folder),

@@ -17,7 +17,7 @@ import type { Workspace } from "../../workspaces/workspace.ts";
 import type { ChatServiceDeps, ExtensionCatalog } from "../ports.ts";
 import type { SessionFacts } from "./offers.ts";
 
-export interface MadeToolsDeps extends Pick<ChatServiceDeps, "artifacts"> {
+export interface TailoredToolsDeps extends Pick<ChatServiceDeps, "artifacts"> {
   readonly repo: Pick<SessionRepo, "history">;
   readonly blobs: Pick<BlobStore, "read">;
   readonly checkpoints: Pick<Checkpoints, "capture">;
@@ -26,8 +26,8 @@ export interface MadeToolsDeps extends Pick<ChatServiceDeps, "artifacts"> {
 }
 
 /** The tools that are made for one session, as they depend on its folder or on what its person defined. */
-export function madeTools(
-  deps: MadeToolsDeps,
+export function tailoredTools(
+  deps: TailoredToolsDeps,
   { mode }: SessionFacts,
   folder: Workspace | null,
   { agents }: ExtensionCatalog,
@@ -42,7 +42,10 @@ export function madeTools(
   ];
 }
 
-function saveTools({ repo, blobs, checkpoints }: MadeToolsDeps, folder: Workspace): AgentTool[] {
+function saveTools(
+  { repo, blobs, checkpoints }: TailoredToolsDeps,
+  folder: Workspace,
+): AgentTool[] {
   const saving: SaveMediaDeps = {
     history: (sessionId) => repo.history(sessionId),
     read: (sha256) => blobs.read(sha256),

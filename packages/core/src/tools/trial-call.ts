@@ -1,7 +1,7 @@
 import type { AgentTool, ToolCallContext, ToolOutput } from "./agent-tool.ts";
 
 /** For tests: calls one of the tools as the turn loop does. */
-export async function runTool(
+export async function trialCall(
   tools: readonly AgentTool[],
   name: string,
   input: unknown,
