@@ -1,5 +1,5 @@
 import { FINGERPRINT_EMOJI } from "./fingerprint-emoji.ts";
-import { sha256 } from "./noise-hash.ts";
+import { sha256 } from "./noise/noise-hash.ts";
 
 const FINGERPRINT_INFO = "velmora relay fingerprint v1";
 const FINGERPRINT_LENGTH = 4;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { FrameType } from "./frames.ts";
-import { generateStaticKey } from "./static-key.ts";
+import { generateStaticKey } from "./noise/static-key.ts";
 import { next, trialRelay } from "./trial-relay.ts";
 
 test("joining waits for the host, and tells how far it is", async () => {

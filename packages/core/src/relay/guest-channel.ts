@@ -2,23 +2,23 @@ import { Listeners } from "../listeners.ts";
 import { rec } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
 import type { ChannelEnd, GuestEndReason } from "./channel-end.ts";
-import { isConfirmation } from "./chunks.ts";
 import { CoopError } from "./coop-error.ts";
 import { fingerprint } from "./fingerprint.ts";
 import { FrameType } from "./frames.ts";
 import { endReason, joinFailure } from "./guest-close.ts";
 import { type AnsweredHandshake, GuestHandshakes, type GuestSession } from "./guest-handshakes.ts";
 import { readHello } from "./hello.ts";
-import { Inbox } from "./inbox.ts";
 import type { JoinRoomOptions, JoinStatus } from "./join-room-options.ts";
 import { keyBytes } from "./known-peers.ts";
-import { Outbox } from "./outbox.ts";
-import { acceptedPsk } from "./pre-shared-keys.ts";
+import { isConfirmation } from "./messages/chunks.ts";
+import { Inbox } from "./messages/inbox.ts";
+import { Outbox } from "./messages/outbox.ts";
+import { acceptedPsk } from "./noise/pre-shared-keys.ts";
+import { encodeKey, sameKey } from "./noise/static-key.ts";
 import { Reconnection } from "./reconnection.ts";
 import { RelayLink } from "./relay-link.ts";
 import { isRoomId, socketUrl } from "./relay-protocol.ts";
 import { DEFAULT_TIMING, type RelayTiming } from "./relay-timing.ts";
-import { encodeKey, sameKey } from "./static-key.ts";
 
 const JOIN_MS = 120_000;
 

@@ -1,8 +1,8 @@
 import { FrameType, handshakeFrame, readHandshake } from "./frames.ts";
-import { HandshakeState } from "./handshake-state.ts";
+import { HandshakeState } from "./noise/handshake-state.ts";
+import { TransportSession } from "./noise/transport-session.ts";
+import type { KeyPair } from "./noise/x25519.ts";
 import { roomPrologue } from "./relay-protocol.ts";
-import { TransportSession } from "./transport-session.ts";
-import type { KeyPair } from "./x25519.ts";
 
 /** What a handshake made on this side. It holds once the host confirms it. */
 export interface GuestSession {

@@ -1,4 +1,4 @@
-import type { HandshakeState } from "./handshake-state.ts";
+import type { HandshakeState } from "./noise/handshake-state.ts";
 
 /** Each first message costs the host a key pair and two shared secrets. */
 const MAX_HANDSHAKES_PER_MINUTE = 10;

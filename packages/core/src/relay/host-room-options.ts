@@ -1,5 +1,5 @@
+import type { KeyPair } from "./noise/x25519.ts";
 import type { RelayTiming } from "./relay-timing.ts";
-import type { KeyPair } from "./x25519.ts";
 
 export interface HostRoomOptions {
   readonly relayUrl: string;

@@ -1,8 +1,8 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { FrameType, handshakeFrame } from "./frames.ts";
+import { generateStaticKey } from "./noise/static-key.ts";
 import { deleteRoom } from "./relay-rooms.ts";
-import { generateStaticKey } from "./static-key.ts";
 import { TrialGuest } from "./trial-guest.ts";
 import { next, nextPeer, trialRelay } from "./trial-relay.ts";
 

@@ -1,6 +1,6 @@
 import type { Hello } from "./hello.ts";
+import type { KeyPair } from "./noise/x25519.ts";
 import type { RelayTiming } from "./relay-timing.ts";
-import type { KeyPair } from "./x25519.ts";
 
 export interface JoinRoomOptions {
   readonly relayUrl: string;

@@ -7,7 +7,7 @@ import {
   generateStaticKey,
   parseStaticKey,
   serializeStaticKey,
-} from "./static-key.ts";
+} from "./noise/static-key.ts";
 
 const counting = Uint8Array.from({ length: 32 }, (_, index) => index);
 

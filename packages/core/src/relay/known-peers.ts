@@ -1,5 +1,5 @@
 import type { KnownPeers } from "./host-room-options.ts";
-import { decodeKey, encodeKey } from "./static-key.ts";
+import { decodeKey, encodeKey } from "./noise/static-key.ts";
 
 export function knownPeers(known: KnownPeers = []): (publicKey: Uint8Array) => boolean {
   if (typeof known === "function") return known;

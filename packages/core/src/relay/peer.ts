@@ -1,15 +1,15 @@
 import { Listeners } from "../listeners.ts";
 import type { ChannelEnd, PeerEndReason } from "./channel-end.ts";
-import { confirmation } from "./chunks.ts";
 import { CoopError } from "./coop-error.ts";
 import { fingerprint } from "./fingerprint.ts";
-import type { HandshakeState } from "./handshake-state.ts";
 import type { Hello } from "./hello.ts";
-import { Inbox } from "./inbox.ts";
-import { Outbox } from "./outbox.ts";
+import { confirmation } from "./messages/chunks.ts";
+import { Inbox } from "./messages/inbox.ts";
+import { Outbox } from "./messages/outbox.ts";
+import type { HandshakeState } from "./noise/handshake-state.ts";
+import { encodeKey } from "./noise/static-key.ts";
+import { TransportSession } from "./noise/transport-session.ts";
 import type { RelayLink } from "./relay-link.ts";
-import { encodeKey } from "./static-key.ts";
-import { TransportSession } from "./transport-session.ts";
 
 export interface AdmittedGuest {
   readonly slot: number;

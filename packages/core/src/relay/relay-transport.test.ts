@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { PeerPort } from "./coop-transport.ts";
+import { generateStaticKey } from "./noise/static-key.ts";
 import { relayTransport } from "./relay-transport.ts";
-import { generateStaticKey } from "./static-key.ts";
 import { next, trialRelay } from "./trial-relay.ts";
 
 test("a guest comes back with its own secret after the invite is gone", async () => {

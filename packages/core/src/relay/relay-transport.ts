@@ -9,9 +9,9 @@ import type {
 import { type GuestChannel, joinRoom } from "./guest-channel.ts";
 import { openHostRoom } from "./host-room.ts";
 import { newInviteSecret, pskFromSecret } from "./invite-secret.ts";
+import type { KeyPair } from "./noise/x25519.ts";
 import type { Peer } from "./peer.ts";
 import { createRoom, deleteRoom } from "./relay-rooms.ts";
-import type { KeyPair } from "./x25519.ts";
 
 export interface RelayTransportDeps {
   /** The lasting key of this computer, or on a server of that account. */

@@ -1,12 +1,12 @@
 import { vi } from "vitest";
-import { writeChunk } from "./chunks.ts";
 import { FrameType, handshakeFrame } from "./frames.ts";
-import { HandshakeState } from "./handshake-state.ts";
+import { writeChunk } from "./messages/chunks.ts";
+import { HandshakeState } from "./noise/handshake-state.ts";
+import { generateStaticKey } from "./noise/static-key.ts";
+import { TransportSession } from "./noise/transport-session.ts";
 import { RelayLink } from "./relay-link.ts";
 import { roomPrologue, socketUrl } from "./relay-protocol.ts";
 import { DEFAULT_TIMING } from "./relay-timing.ts";
-import { generateStaticKey } from "./static-key.ts";
-import { TransportSession } from "./transport-session.ts";
 
 const none = new Uint8Array();
 

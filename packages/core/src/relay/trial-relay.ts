@@ -5,9 +5,9 @@ import { type GuestChannel, joinRoom } from "./guest-channel.ts";
 import { type HostRoom, openHostRoom } from "./host-room.ts";
 import type { HostRoomOptions } from "./host-room-options.ts";
 import type { JoinRoomOptions } from "./join-room-options.ts";
+import { generateStaticKey } from "./noise/static-key.ts";
 import type { Peer } from "./peer.ts";
 import { createRoom } from "./relay-rooms.ts";
-import { generateStaticKey } from "./static-key.ts";
 
 /** A room at a scripted relay, for real hosts and guests that try again at once. */
 export async function trialRelay(limits: Partial<RelayLimits> = {}) {

@@ -6,9 +6,13 @@ import { ShareRecord } from "../../coop/sharing/share-record.ts";
 import { openShareRoom } from "../../coop/sharing/share-relay.ts";
 import { arr, parseJson } from "../../loose-values.ts";
 import { listPrice } from "../../providers/known-models/token-prices.ts";
+import {
+  generateStaticKey,
+  parseStaticKey,
+  serializeStaticKey,
+} from "../../relay/noise/static-key.ts";
+import type { KeyPair } from "../../relay/noise/x25519.ts";
 import { createRoom, deleteRoom } from "../../relay/relay-rooms.ts";
-import { generateStaticKey, parseStaticKey, serializeStaticKey } from "../../relay/static-key.ts";
-import type { KeyPair } from "../../relay/x25519.ts";
 import type { BackendPlatform } from "../backend-platform.ts";
 import { coopRelayUrl } from "../coop/relay.ts";
 import type { Services } from "../services.ts";

@@ -1,7 +1,11 @@
 import { DEFAULT_COOP_RELAY } from "@velmora/protocol/build";
 import type { CoopTransport } from "../../relay/coop-transport.ts";
+import {
+  generateStaticKey,
+  parseStaticKey,
+  serializeStaticKey,
+} from "../../relay/noise/static-key.ts";
 import { relayTransport } from "../../relay/relay-transport.ts";
-import { generateStaticKey, parseStaticKey, serializeStaticKey } from "../../relay/static-key.ts";
 import type { BackendPlatform } from "../backend-platform.ts";
 import type { Services } from "../services.ts";
 import { CoopDeviceKeys } from "./device-keys.ts";

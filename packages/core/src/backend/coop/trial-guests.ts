@@ -10,8 +10,8 @@ import { onTestFinished, vi } from "vitest";
 import { keyIdOf } from "../../coop/lanes/key-id.ts";
 import { lanes } from "../../coop/lanes/lanes.ts";
 import { trialServer } from "../../providers/trial-server.ts";
+import { encodeKey, generateStaticKey } from "../../relay/noise/static-key.ts";
 import { relayTransport } from "../../relay/relay-transport.ts";
-import { encodeKey, generateStaticKey } from "../../relay/static-key.ts";
 import type { BackendPlatform } from "../backend-platform.ts";
 import { trialBackend } from "../handlers/trial-backend.ts";
 

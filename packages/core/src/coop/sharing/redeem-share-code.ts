@@ -1,6 +1,6 @@
 import { messageOf } from "../../message-of.ts";
 import { pskFromSecret } from "../../relay/invite-secret.ts";
-import { generateStaticKey, serializeStaticKey } from "../../relay/static-key.ts";
+import { generateStaticKey, serializeStaticKey } from "../../relay/noise/static-key.ts";
 import { isRoomGone } from "./is-room-gone.ts";
 import type { ReceivedShare } from "./received-share.ts";
 import { parseShareCode, SHARE_CODE_PREFIX } from "./share-code.ts";

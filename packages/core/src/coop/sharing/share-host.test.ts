@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { expect, test, vi } from "vitest";
-import { generateStaticKey, serializeStaticKey } from "../../relay/static-key.ts";
+import { generateStaticKey, serializeStaticKey } from "../../relay/noise/static-key.ts";
 import { madeMessage } from "../../sessions/made-message.ts";
 import { stranger, trialSharer, wanted } from "./trial-sharer.ts";
 

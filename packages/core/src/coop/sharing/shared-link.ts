@@ -14,7 +14,7 @@ import { PROVIDERS_FIX } from "../../providers/provider-errors.ts";
 import type { GuestEndReason } from "../../relay/channel-end.ts";
 import { CoopError } from "../../relay/coop-error.ts";
 import { pskFromSecret } from "../../relay/invite-secret.ts";
-import { parseStaticKey } from "../../relay/static-key.ts";
+import { parseStaticKey } from "../../relay/noise/static-key.ts";
 import { readStreamEvent } from "../peer-lane/stream-event.ts";
 import { toPeerRequest } from "../peer-lane/to-peer-request.ts";
 import { isRoomGone } from "./is-room-gone.ts";

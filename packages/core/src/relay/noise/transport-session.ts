@@ -1,5 +1,5 @@
+import { FrameType } from "../frames.ts";
 import { MAX_NONCE, TAG_LENGTH } from "./cipher-state.ts";
-import { FrameType } from "./frames.ts";
 import type { SplitCiphers } from "./handshake-state.ts";
 import { NoiseError } from "./noise-error.ts";
 

@@ -1,8 +1,8 @@
+import { CoopError, offlineError } from "../coop-error.ts";
+import { SEAL_BYTES, type TransportSession } from "../noise/transport-session.ts";
+import type { RelayLink } from "../relay-link.ts";
 import { CHUNK_BYTES, CHUNK_HEADER, writeChunk } from "./chunks.ts";
-import { CoopError, offlineError } from "./coop-error.ts";
 import { encode } from "./message-bytes.ts";
-import type { RelayLink } from "./relay-link.ts";
-import { SEAL_BYTES, type TransportSession } from "./transport-session.ts";
 
 /** Where frames go now, and what seals them. */
 export interface OutboxRoute {

@@ -1,6 +1,6 @@
+import { SEAL_BYTES } from "../noise/transport-session.ts";
+import { MAX_HOST_FRAME } from "../relay-protocol.ts";
 import { MAX_MESSAGE_BYTES } from "./message-bytes.ts";
-import { MAX_HOST_FRAME } from "./relay-protocol.ts";
-import { SEAL_BYTES } from "./transport-session.ts";
 
 /** The first byte of a plain message. */
 export const PlainKind = {

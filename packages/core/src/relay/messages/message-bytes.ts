@@ -1,6 +1,6 @@
 import { promisify } from "node:util";
 import { deflate, inflate } from "node:zlib";
-import { CoopError } from "./coop-error.ts";
+import { CoopError } from "../coop-error.ts";
 
 /** As JSON, before compression and after. */
 export const MAX_MESSAGE_BYTES = 64 * 1024 * 1024;

@@ -2,11 +2,11 @@ import { randomBytes } from "node:crypto";
 import { setImmediate } from "node:timers/promises";
 import { deflateSync } from "node:zlib";
 import { expect, test } from "vitest";
+import { CipherState } from "../noise/cipher-state.ts";
+import { TransportSession } from "../noise/transport-session.ts";
 import { type Chunk, writeChunk } from "./chunks.ts";
-import { CipherState } from "./cipher-state.ts";
 import { Inbox } from "./inbox.ts";
 import { Outbox, type OutboxRoute } from "./outbox.ts";
-import { TransportSession } from "./transport-session.ts";
 
 const cipher = () => new CipherState(new Uint8Array(32).fill(7));
 const session = () => new TransportSession({ send: cipher(), receive: cipher() });
