@@ -7,7 +7,7 @@ import { AccountError } from "../accounts/account-error.ts";
 import { PrefsValidationError } from "../accounts/prefs-repo.ts";
 import { ScreenLockError } from "../accounts/screen-lock.ts";
 import { GitHubError } from "../cloud/github-error.ts";
-import { PersonalConnectorError } from "../connectors/personal-connector-error.ts";
+import { PersonalConnectorError } from "../connectors/personal/personal-connector-error.ts";
 import { DecisionError } from "../decisions/decision-error.ts";
 import { DictationError } from "../dictation/dictation-error.ts";
 import { InstallError } from "../extensions/installs/install-error.ts";

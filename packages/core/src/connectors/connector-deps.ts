@@ -3,7 +3,7 @@ import type { McpServerConfig } from "@velmora/protocol/mcp";
 import type { Clock } from "../clock.ts";
 import type { BlobStore } from "../store/blob-store.ts";
 import type { DialerDeps } from "./server-dialer.ts";
-import type { SignInSecrets } from "./sign-in-credentials.ts";
+import type { SignInSecrets } from "./sign-in/sign-in-credentials.ts";
 
 /** What the connectors of everybody, or those of one person, take from the rest of the backend. */
 export interface McpManagerDeps {

@@ -10,8 +10,8 @@ import type { AgentTool } from "../tools/agent-tool.ts";
 import { type McpManagerDeps, oauthSecretId } from "./connector-deps.ts";
 import { LogBook } from "./log-book.ts";
 import { isReadOnly, ServerEntry } from "./server-entry.ts";
-import { saveCredentials } from "./sign-in-credentials.ts";
-import { type SignInStarter, SignIns, type WaitingSignIn } from "./sign-ins.ts";
+import { saveCredentials } from "./sign-in/sign-in-credentials.ts";
+import { type SignInStarter, SignIns, type WaitingSignIn } from "./sign-in/sign-ins.ts";
 
 /** How long a turn waits for servers that are still connecting. */
 const FIRST_USE_WAIT_MS = 10_000;
@@ -155,7 +155,7 @@ export class McpManager {
     if (!entry?.config.auth) throw new Error(`${name} doesn’t sign in with OAuth.`);
     this.cancelSignIn(name);
     const url = await entry.address();
-    const { PendingSignIn } = await import("./pending-sign-in.ts");
+    const { PendingSignIn } = await import("./sign-in/pending-sign-in.ts");
     const callback = await this.#callback(starter);
     const flow = new PendingSignIn({
       ...callback,

@@ -12,8 +12,8 @@ import type { ClientEvents } from "./new-client.ts";
 import { type Resolution, resolveConfig } from "./resolve-config.ts";
 import { outsideCalls, RunningCall, RunningCalls } from "./running-calls.ts";
 import type { ServerDialer } from "./server-dialer.ts";
-import { loadCredentials } from "./sign-in-credentials.ts";
-import type { StoredSignIn } from "./stored-sign-in.ts";
+import { loadCredentials } from "./sign-in/sign-in-credentials.ts";
+import type { StoredSignIn } from "./sign-in/stored-sign-in.ts";
 import { toOutput } from "./tool-output.ts";
 
 const DEFAULT_CALL_TIMEOUT_MS = 60_000;
@@ -233,7 +233,7 @@ export class ServerEntry {
     const credentials = await loadCredentials(secrets, secretId);
     if (!credentials) throw new SignInNeeded();
     const { now } = this.#clock;
-    const { StoredSignIn } = await import("./stored-sign-in.ts");
+    const { StoredSignIn } = await import("./sign-in/stored-sign-in.ts");
     return new StoredSignIn(
       { secrets, secretId, connector: this.name, url, fetch, now },
       credentials,

@@ -1,6 +1,6 @@
 import { isLoopbackHost } from "@velmora/protocol/mcp";
 import type { McpManagerDeps } from "../../connectors/connector-deps.ts";
-import type { PersonalConnectorsDeps } from "../../connectors/personal-connectors.ts";
+import type { PersonalConnectorsDeps } from "../../connectors/personal/personal-connectors.ts";
 import { deviceName } from "../clients/device-name.ts";
 import type { Services } from "../services.ts";
 

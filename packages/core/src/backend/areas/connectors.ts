@@ -1,5 +1,5 @@
 import { McpManager } from "../../connectors/mcp-manager.ts";
-import { PersonalConnectors } from "../../connectors/personal-connectors.ts";
+import { PersonalConnectors } from "../../connectors/personal/personal-connectors.ts";
 import type { Area } from "../area.ts";
 import { type Connection, isAnyone, isOf } from "../clients/connection.ts";
 import { connectorsFor } from "../clients/connectors-for.ts";

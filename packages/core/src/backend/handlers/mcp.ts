@@ -1,7 +1,7 @@
 import { homedir } from "node:os";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { importClaudeCode } from "../../connectors/import-claude-code.ts";
-import type { SignInStarter } from "../../connectors/sign-ins.ts";
+import type { SignInStarter } from "../../connectors/sign-in/sign-ins.ts";
 import { shownStatuses } from "../clients/connectors-for.ts";
 import { signInError } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";

@@ -1,4 +1,4 @@
-import type { Clock } from "../clock.ts";
+import type { Clock } from "../../clock.ts";
 import type { PendingSignIn } from "./pending-sign-in.ts";
 
 const SIGN_IN_TIMEOUT_MS = 600_000;

@@ -8,9 +8,12 @@ import {
   type PersonalConnectorInput,
   type PersonalConnectorView,
 } from "@velmora/protocol/mcp";
-import { Listeners } from "../listeners.ts";
-import { resolvePublicHost } from "../permissions/address-guard.ts";
-import type { AgentTool } from "../tools/agent-tool.ts";
+import { Listeners } from "../../listeners.ts";
+import { resolvePublicHost } from "../../permissions/address-guard.ts";
+import type { AgentTool } from "../../tools/agent-tool.ts";
+import type { PublicHost } from "../guarded-fetch.ts";
+import type { McpManager } from "../mcp-manager.ts";
+import type { SignInStarter } from "../sign-in/sign-ins.ts";
 import {
   ConnectorOwner,
   type ConnectorOwnerDeps,
@@ -18,10 +21,7 @@ import {
   signInId,
 } from "./connector-owner.ts";
 import { ConnectorValues } from "./connector-values.ts";
-import type { PublicHost } from "./guarded-fetch.ts";
-import type { McpManager } from "./mcp-manager.ts";
 import { PersonalConnectorError } from "./personal-connector-error.ts";
-import type { SignInStarter } from "./sign-ins.ts";
 
 const PERSONAL_CONNECTOR_LIMIT = 50;
 

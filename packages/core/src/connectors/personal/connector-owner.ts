@@ -1,10 +1,10 @@
 import type { McpServerConfig, McpServerStatus } from "@velmora/protocol/mcp";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
-import { personalSecretOf } from "../secrets/personal-secrets.ts";
-import type { SecretStore } from "../secrets/secret-store.ts";
-import type { McpManagerDeps } from "./connector-deps.ts";
-import { guardedFetch } from "./guarded-fetch.ts";
-import { McpManager } from "./mcp-manager.ts";
+import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import { personalSecretOf } from "../../secrets/personal-secrets.ts";
+import type { SecretStore } from "../../secrets/secret-store.ts";
+import type { McpManagerDeps } from "../connector-deps.ts";
+import { guardedFetch } from "../guarded-fetch.ts";
+import { McpManager } from "../mcp-manager.ts";
 import { PersonalReach, type PersonalReachDeps } from "./personal-reach.ts";
 
 export interface ConnectorOwnerDeps

@@ -1,9 +1,9 @@
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
-import { deviceFetch } from "../workspaces/devices/device-fetch.ts";
-import type { DeviceLinks } from "../workspaces/devices/device-links.ts";
-import { connectorFingerprint } from "./connector-fingerprint.ts";
-import { guardedFetch, type PublicHost } from "./guarded-fetch.ts";
-import type { Errand, Way } from "./server-dialer.ts";
+import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import { deviceFetch } from "../../workspaces/devices/device-fetch.ts";
+import type { DeviceLinks } from "../../workspaces/devices/device-links.ts";
+import { connectorFingerprint } from "../connector-fingerprint.ts";
+import { guardedFetch, type PublicHost } from "../guarded-fetch.ts";
+import type { Errand, Way } from "../server-dialer.ts";
 
 const ALLOW_HINT = "allow it in Customize › Connectors in the Velmora desktop app there";
 
@@ -57,7 +57,7 @@ export class PersonalReach {
         const { env } = resolved;
         const service = { kind: "mcp", connectorId: id, command, args, env } as const;
         const { links } = this.#deps;
-        const { LineTransport } = await import("./line-transport.ts");
+        const { LineTransport } = await import("../line-transport.ts");
         const options = { onLog: log, signal };
         const channel = await links.start(this.#userId, deviceId, service, options);
         this.#carriedBy(deviceId, id, name);

@@ -1,8 +1,8 @@
 import type { OAuthClientMetadata } from "@modelcontextprotocol/client";
 import { APP } from "@velmora/protocol/app";
 import { z } from "zod";
-import { parseJson } from "../loose-values.ts";
-import type { SecretStore } from "../secrets/secret-store.ts";
+import { parseJson } from "../../loose-values.ts";
+import type { SecretStore } from "../../secrets/secret-store.ts";
 
 /** What is kept of a sign-in, as the authorization server gave it. */
 export const SignInCredentials = z.object({

@@ -1,7 +1,7 @@
 import type { PersonalConnector, PersonalConnectorInput } from "@velmora/protocol/mcp";
 import { z } from "zod";
-import { parseJson } from "../loose-values.ts";
-import type { SecretStore } from "../secrets/secret-store.ts";
+import { parseJson } from "../../loose-values.ts";
+import type { SecretStore } from "../../secrets/secret-store.ts";
 
 const Texts = z.record(z.string(), z.string()).default(() => ({}));
 const Values = z.object({ env: Texts, headers: Texts });

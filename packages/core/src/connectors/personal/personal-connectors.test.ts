@@ -8,13 +8,13 @@ import {
 } from "@velmora/protocol/mcp";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { z } from "zod";
-import { SecretStore } from "../secrets/secret-store.ts";
-import { openDatabase } from "../store/open-database.ts";
-import { DeviceLinks } from "../workspaces/devices/device-links.ts";
-import { trialDevice } from "../workspaces/devices/trial-device.ts";
-import { processChannel } from "../workspaces/line-channel.ts";
+import { SecretStore } from "../../secrets/secret-store.ts";
+import { openDatabase } from "../../store/open-database.ts";
+import { DeviceLinks } from "../../workspaces/devices/device-links.ts";
+import { trialDevice } from "../../workspaces/devices/trial-device.ts";
+import { processChannel } from "../../workspaces/line-channel.ts";
+import { callTool, programConnector, trialToolServer } from "../trial-connectors.ts";
 import { PersonalConnectors, type PersonalConnectorsDeps } from "./personal-connectors.ts";
-import { callTool, programConnector, trialToolServer } from "./trial-connectors.ts";
 
 const until = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval: 5 });
 
