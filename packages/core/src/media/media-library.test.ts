@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { openDatabase } from "../store/open-database.ts";
+import { type GeneratedItem, storeGenerated } from "./making/store-generated.ts";
 import { generatedImagesFor, type LibraryPage } from "./media-library.ts";
-import { type GeneratedItem, storeGenerated } from "./store-generated.ts";
 
 function library(items: readonly Partial<GeneratedItem>[]) {
   const database = openDatabase(":memory:");

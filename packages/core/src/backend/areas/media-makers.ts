@@ -1,7 +1,7 @@
 import type { MediaTool } from "../../agent/tool-services.ts";
 import { AudioService } from "../../media/audio/audio-service.ts";
 import { ImageService } from "../../media/images/image-service.ts";
-import type { MediaSession } from "../../media/maker-deps.ts";
+import type { MediaSession } from "../../media/making/maker-deps.ts";
 import { VideoService } from "../../media/video/video-service.ts";
 import type { Area } from "../area.ts";
 import type { Services } from "../services.ts";

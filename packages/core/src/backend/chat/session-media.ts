@@ -1,6 +1,6 @@
 import type { MediaPort } from "../../agent/ports.ts";
 import type { MediaTool } from "../../agent/tool-services.ts";
-import type { MediaSession } from "../../media/maker-deps.ts";
+import type { MediaSession } from "../../media/making/maker-deps.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
 import type { MediaMaker } from "../areas/media-makers.ts";

@@ -1,4 +1,4 @@
-import type { MediaUse } from "../../media/maker-deps.ts";
+import type { MediaUse } from "../../media/making/maker-deps.ts";
 import { newId } from "../../store/new-id.ts";
 import type { Services } from "../services.ts";
 

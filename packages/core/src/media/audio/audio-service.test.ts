@@ -7,9 +7,9 @@ import { wavFile } from "@velmora/testkit/media-files";
 import { expect, test } from "vitest";
 import { audioDependencies } from "../../backend/areas/media-dependencies.ts";
 import type { GenerateAudioInput } from "../../tools/generate-media/generate-audio-tool.ts";
+import { textOf, trialStudio } from "../making/trial-studio.ts";
 import type { ImageRequest } from "../media-adapter.ts";
 import type { ScriptedJob } from "../scripted-dialect.ts";
-import { textOf, trialStudio } from "../trial-studio.ts";
 import { AudioService } from "./audio-service.ts";
 
 type Models = Readonly<Record<string, Partial<ImageCapabilities>>>;

@@ -1,5 +1,5 @@
 import type { AudioKind, ImageCapabilities, ImageModelOverride } from "@velmora/protocol/images";
-import { ImageCallError } from "../image-call-error.ts";
+import { ImageCallError } from "../making/image-call-error.ts";
 import type { AudioJob, ImageRequest } from "../media-adapter.ts";
 import { fitMusic } from "./fit-music.ts";
 import { FitNotes } from "./fit-notes.ts";

@@ -1,6 +1,6 @@
 import type { AudioCapabilities } from "@velmora/protocol/images";
 import { clamp } from "../durations.ts";
-import { ImageCallError } from "../image-call-error.ts";
+import { ImageCallError } from "../making/image-call-error.ts";
 import type { AudioJob } from "../media-adapter.ts";
 import type { AudioAsk, AudioDefaults, AudioFit } from "./fit-audio.ts";
 import type { FitNotes } from "./fit-notes.ts";

@@ -1,12 +1,12 @@
 import type { GeneratedImageMeta } from "@velmora/protocol/images";
 import { wavOf } from "../../wav-of.ts";
-import { listAudioPrice } from "../list-prices.ts";
-import type { MadeOne } from "../make-one.ts";
-import type { MediaDeps } from "../maker-deps.ts";
+import type { MadeOne } from "../making/make-one.ts";
+import type { MediaDeps } from "../making/maker-deps.ts";
+import { type OneCall, storeOne } from "../making/store-one.ts";
 import type { MediaResult } from "../media-adapter.ts";
-import { audioCost } from "../media-cost.ts";
-import { costOfOne } from "../media-price.ts";
-import { type OneCall, storeOne } from "../store-one.ts";
+import { listAudioPrice } from "../prices/list-prices.ts";
+import { audioCost } from "../prices/media-cost.ts";
+import { costOfOne } from "../prices/media-price.ts";
 import { audioFacts, checkAudio } from "./audio-facts.ts";
 import { AUDIO_EXTENSIONS } from "./audio-types.ts";
 import type { AudioFit } from "./fit-audio.ts";

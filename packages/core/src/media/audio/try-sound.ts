@@ -1,6 +1,6 @@
 import type { ImageProviderDraft } from "@velmora/protocol/images";
 import type { Clock } from "../../clock.ts";
-import type { MediaDeps } from "../maker-deps.ts";
+import type { MediaDeps } from "../making/maker-deps.ts";
 import type { ImageFinish, MediaResult } from "../media-adapter.ts";
 import { audioFacts } from "./audio-facts.ts";
 import { fitAudio } from "./fit-audio.ts";

@@ -1,7 +1,7 @@
 import { madePng } from "@velmora/testkit/media-server/made-png";
 import { expect, test, vi } from "vitest";
 import { allOf, madeInstance, madeRequest } from "../made-media.ts";
-import { transparentChanges } from "../mask-forms.ts";
+import { transparentChanges } from "../masks/mask-forms.ts";
 import type { ImageRequest } from "../media-adapter.ts";
 import { createComfyUi } from "./comfyui.ts";
 import { graphOf, textToImage } from "./made-workflows.ts";

@@ -1,5 +1,5 @@
 import { imageSize } from "../../providers/images/image-header.ts";
-import { transparentChanges } from "../mask-forms.ts";
+import { transparentChanges } from "../masks/mask-forms.ts";
 import type { ImageInstance, ImageRequest } from "../media-adapter.ts";
 import { applyWorkflow, maskChannel } from "./apply-workflow.ts";
 import { audioGraph } from "./audio-graph.ts";

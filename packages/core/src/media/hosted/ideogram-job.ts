@@ -1,5 +1,5 @@
 /** Ideogram's models differ in their routes, and in what these call the same thing. */
-import { blackChanges } from "../mask-forms.ts";
+import { blackChanges } from "../masks/mask-forms.ts";
 import type { ImageRequest } from "../media-adapter.ts";
 import { type FormField, multipart } from "../multipart.ts";
 import { fileField, textFields } from "./form-fields.ts";

@@ -1,7 +1,7 @@
 import { arr, num, parseJson, rec, str } from "../../loose-values.ts";
 import { bearer, jsonHeaders, probe } from "../../providers/http/provider-request.ts";
 import { guardImages } from "../guard-images.ts";
-import { transparentChanges } from "../mask-forms.ts";
+import { transparentChanges } from "../masks/mask-forms.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,

@@ -1,10 +1,10 @@
 import type { Clock } from "../../clock.ts";
 import { isLocalServer } from "../../providers/model-server.ts";
+import type { ProgressReporter } from "../making/progress-reporter.ts";
+import { reportEvent } from "../making/report-event.ts";
+import { watchJob } from "../making/watch-job.ts";
 import type { ImageEvent, ImageFinish, ImageRequest, MediaResult } from "../media-adapter.ts";
-import type { ProgressReporter } from "../progress-reporter.ts";
 import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
-import { reportEvent } from "../report-event.ts";
-import { watchJob } from "../watch-job.ts";
 
 /** What services charged, as far as they told. */
 export type ImageUsage = Omit<Extract<ImageEvent, { type: "usage" }>, "type">;

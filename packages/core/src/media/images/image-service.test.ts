@@ -5,9 +5,9 @@ import { expect, test } from "vitest";
 import { imageDependencies } from "../../backend/areas/media-dependencies.ts";
 import { newMessage } from "../../sessions/new-message.ts";
 import type { GenerateImageInput } from "../../tools/generate-media/generate-image-tool.ts";
+import { textOf, trialStudio } from "../making/trial-studio.ts";
 import type { ImageEvent, ImageRequest } from "../media-adapter.ts";
 import type { ScriptedJob } from "../scripted-dialect.ts";
-import { textOf, trialStudio } from "../trial-studio.ts";
 import { ImageService } from "./image-service.ts";
 
 type Models = Readonly<Record<string, Partial<ImageCapabilities>>>;

@@ -3,16 +3,16 @@ import { imageId } from "@velmora/protocol/images";
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import { imageSize } from "../../providers/images/image-header.ts";
 import type { GenerateImageInput } from "../../tools/generate-media/generate-image-tool.ts";
-import { checkImage } from "../check-image.ts";
-import type { ImageFit } from "../fit-params.ts";
-import { generatedFileName } from "../generated-file-name.ts";
-import { listImagePrice } from "../list-prices.ts";
-import type { MediaDeps, MediaSession } from "../maker-deps.ts";
+import type { ImageFit } from "../making/fit-params.ts";
+import { generatedFileName } from "../making/generated-file-name.ts";
+import type { MediaDeps, MediaSession } from "../making/maker-deps.ts";
+import { storeGenerated } from "../making/store-generated.ts";
 import type { MediaSource } from "../media-adapter.ts";
-import { imageCost } from "../media-cost.ts";
-import type { MediaCost } from "../media-price.ts";
+import { listImagePrice } from "../prices/list-prices.ts";
+import { imageCost } from "../prices/media-cost.ts";
+import type { MediaCost } from "../prices/media-price.ts";
 import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
-import { storeGenerated } from "../store-generated.ts";
+import { checkImage } from "./check-image.ts";
 import type { ImageOutcome, ImageResult } from "./image-job.ts";
 
 /** A call for pictures and what it came to. */

@@ -1,8 +1,8 @@
 import type { ImageProviderDraft } from "@velmora/protocol/images";
 import { systemClock } from "../../clock.ts";
 import { imageSize } from "../../providers/images/image-header.ts";
-import { fitParams } from "../fit-params.ts";
-import type { MediaDeps } from "../maker-deps.ts";
+import { fitParams } from "../making/fit-params.ts";
+import type { MediaDeps } from "../making/maker-deps.ts";
 import type { ImageFinish } from "../media-adapter.ts";
 import type { ImageResult } from "./image-job.ts";
 import { resultBytes } from "./store-images.ts";

@@ -3,8 +3,8 @@ import { arr, num, rec, str } from "../../loose-values.ts";
 import { checkpointFamily, checkpointLabel } from "../checkpoint-family.ts";
 import { listedModel } from "../hosted/service-answers.ts";
 import type { ImageInstance, ListedMediaModel } from "../media-adapter.ts";
-import { pickName } from "../pick-name.ts";
 import { type A1111Flavor, flavorOf } from "./a1111-flavors.ts";
+import { pickName } from "./pick-name.ts";
 
 /** Undefined where the server has no such route. */
 type Read = (route: string) => Promise<unknown>;

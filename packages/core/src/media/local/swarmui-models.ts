@@ -4,7 +4,7 @@ import { checkpointFamily, checkpointLabel } from "../checkpoint-family.ts";
 import { hostedVideo } from "../hosted/hosted-video.ts";
 import { listedModel } from "../hosted/service-answers.ts";
 import type { ListedMediaModel } from "../media-adapter.ts";
-import { pickName } from "../pick-name.ts";
+import { pickName } from "./pick-name.ts";
 import type { SwarmServer } from "./swarmui-server.ts";
 
 type Answer = Readonly<Record<string, unknown>>;

@@ -5,8 +5,8 @@ import type {
   VideoCapabilities,
 } from "@velmora/protocol/images";
 import { clamp, describeDurations, fitSeconds, nearestOf, roundToMultiple } from "../durations.ts";
-import { fitParams } from "../fit-params.ts";
 import { parseRatio } from "../image-sizes.ts";
+import { fitParams } from "../making/fit-params.ts";
 import type { ImageRequest, VideoJob } from "../media-adapter.ts";
 
 /** What somebody wants of a clip, in loose terms. */

@@ -1,11 +1,11 @@
 import type { GeneratedImageMeta } from "@velmora/protocol/images";
 import type { GenerateVideoInput } from "../../tools/generate-media/generate-video-tool.ts";
-import { listVideoPrice } from "../list-prices.ts";
-import type { MadeOne } from "../make-one.ts";
-import type { MediaDeps } from "../maker-deps.ts";
-import { videoCost } from "../media-cost.ts";
-import { costOfOne } from "../media-price.ts";
-import { type OneCall, storeOne } from "../store-one.ts";
+import type { MadeOne } from "../making/make-one.ts";
+import type { MediaDeps } from "../making/maker-deps.ts";
+import { type OneCall, storeOne } from "../making/store-one.ts";
+import { listVideoPrice } from "../prices/list-prices.ts";
+import { videoCost } from "../prices/media-cost.ts";
+import { costOfOne } from "../prices/media-price.ts";
 import type { VideoFit } from "./fit-video.ts";
 import { checkVideo, videoFacts } from "./video-facts.ts";
 

@@ -5,9 +5,9 @@ import { expect, test } from "vitest";
 import { videoDependencies } from "../../backend/areas/media-dependencies.ts";
 import { newMessage } from "../../sessions/new-message.ts";
 import type { GenerateVideoInput } from "../../tools/generate-media/generate-video-tool.ts";
+import { textOf, trialStudio } from "../making/trial-studio.ts";
 import type { ImageEvent, ImageRequest } from "../media-adapter.ts";
 import type { ScriptedJob } from "../scripted-dialect.ts";
-import { textOf, trialStudio } from "../trial-studio.ts";
 import { VideoService } from "./video-service.ts";
 
 const able = (video: Partial<VideoCapabilities> = {}): Partial<ImageCapabilities> => ({

@@ -1,4 +1,4 @@
-import type { ImageEvent } from "./media-adapter.ts";
+import type { ImageEvent } from "../media-adapter.ts";
 
 export interface JobWatch {
   /** The person's own stop. */

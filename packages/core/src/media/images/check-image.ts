@@ -1,4 +1,4 @@
-import { type ImageMime, sniffMime } from "../providers/images/image-header.ts";
+import { type ImageMime, sniffMime } from "../../providers/images/image-header.ts";
 
 const MAX_IMAGE_BYTES = 64 * 1_048_576;
 

@@ -1,5 +1,5 @@
-import { imageSize, sniffMime } from "../providers/images/image-header.ts";
-import { decode, spans } from "../providers/images/image-raster.ts";
+import { imageSize, sniffMime } from "../../providers/images/image-header.ts";
+import { decode, spans } from "../../providers/images/image-raster.ts";
 
 /** What a mask says of each pixel, row by row from the top left: 0 stays, 255 changes. */
 export interface MaskRaster {

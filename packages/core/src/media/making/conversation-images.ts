@@ -1,10 +1,10 @@
 import { IMAGE_ID_PREFIX, imageId } from "@velmora/protocol/images";
 import type { Message } from "@velmora/protocol/messages";
-import { fitImage, MB } from "../providers/images/fit-image.ts";
-import { sniffMime } from "../providers/images/image-header.ts";
-import type { BlobStore } from "../store/blob-store.ts";
+import { fitImage, MB } from "../../providers/images/fit-image.ts";
+import { sniffMime } from "../../providers/images/image-header.ts";
+import type { BlobStore } from "../../store/blob-store.ts";
+import type { ImageInput } from "../media-adapter.ts";
 import { ImageCallError } from "./image-call-error.ts";
-import type { ImageInput } from "./media-adapter.ts";
 
 const MAX_INPUT_SIDE = 2048;
 const MAX_INPUT_BYTES = 20 * MB;

@@ -1,11 +1,11 @@
 import type { GeneratedImageMeta } from "@velmora/protocol/images";
-import type { Clock } from "../clock.ts";
+import type { Clock } from "../../clock.ts";
+import type { ImageEvent, ImageFinish, ImageRequest, MediaResult } from "../media-adapter.ts";
+import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
 import { ImageCallError } from "./image-call-error.ts";
 import type { MediaDeps } from "./maker-deps.ts";
-import type { ImageEvent, ImageFinish, ImageRequest, MediaResult } from "./media-adapter.ts";
 import type { Reservation } from "./media-limits.ts";
 import type { ProgressReporter } from "./progress-reporter.ts";
-import type { ResolvedImageModel } from "./registry/resolved-image-model.ts";
 import { reportEvent } from "./report-event.ts";
 import { inServerTurn } from "./server-turn.ts";
 import { watchJob } from "./watch-job.ts";

@@ -1,4 +1,4 @@
-import type { Database } from "../store/database.ts";
+import type { Database } from "../../store/database.ts";
 import { ImageCallError } from "./image-call-error.ts";
 
 export interface MediaLimitsDeps {

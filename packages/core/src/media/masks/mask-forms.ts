@@ -1,9 +1,9 @@
 /** Masks as each service wants them. The files that dialects are given mark changes in white. */
-import { inWorker } from "../in-worker.ts";
-import { imageSize } from "../providers/images/image-header.ts";
+import { inWorker } from "../../in-worker.ts";
+import { imageSize } from "../../providers/images/image-header.ts";
+import type { ImageInput } from "../media-adapter.ts";
 import { MaskError } from "./mask-raster.ts";
 import { type MaskOrder, workOnMask } from "./mask-work.ts";
-import type { ImageInput } from "./media-adapter.ts";
 
 /** A larger mask would hold everybody else up. */
 const MAX_PIXELS_HERE = 250_000;

@@ -1,6 +1,6 @@
 /** What the texts about clips and about sounds have in common. */
 import type { GeneratedImageMeta, ImageModelInfo } from "@velmora/protocol/images";
-import type { ToolOutput } from "../tools/agent-tool.ts";
+import type { ToolOutput } from "../../tools/agent-tool.ts";
 
 /** A model in the list of those that can be used, with what it takes. */
 export function modelLine(

@@ -1,10 +1,10 @@
 import type { ImageCapabilities } from "@velmora/protocol/images";
 import type { SettingsSchema } from "@velmora/protocol/settings";
-import { trialSessions } from "../backend/chat/trial-sessions.ts";
-import { ScriptedClock } from "../scripted-clock.ts";
-import type { ToolCallContext, ToolOutput } from "../tools/agent-tool.ts";
-import { trialMediaRegistry } from "./registry/trial-media-registry.ts";
-import { type ScriptedJob, scriptedDialect } from "./scripted-dialect.ts";
+import { trialSessions } from "../../backend/chat/trial-sessions.ts";
+import { ScriptedClock } from "../../scripted-clock.ts";
+import type { ToolCallContext, ToolOutput } from "../../tools/agent-tool.ts";
+import { trialMediaRegistry } from "../registry/trial-media-registry.ts";
+import { type ScriptedJob, scriptedDialect } from "../scripted-dialect.ts";
 
 interface Studio {
   readonly models: Readonly<Record<string, Partial<ImageCapabilities>>>;

@@ -1,6 +1,6 @@
 import type { GeneratedImageMeta, ImagePrice } from "@velmora/protocol/images";
 import type { SettingsSchema } from "@velmora/protocol/settings";
-import type { ResolvedImageModel } from "./registry/resolved-image-model.ts";
+import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
 
 export type MediaCost = Pick<GeneratedImageMeta, "costUsd" | "costEstimated">;
 

@@ -1,11 +1,11 @@
 /** What the services that make media take from the rest of the backend. */
 import type { Message } from "@velmora/protocol/messages";
 import type { Mode, SettingsSchema } from "@velmora/protocol/settings";
-import type { FileRepo } from "../files/file-repo.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
-import type { BlobStore } from "../store/blob-store.ts";
-import type { Database } from "../store/database.ts";
-import type { ImageProviderRegistry } from "./registry/image-provider-registry.ts";
+import type { FileRepo } from "../../files/file-repo.ts";
+import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { BlobStore } from "../../store/blob-store.ts";
+import type { Database } from "../../store/database.ts";
+import type { ImageProviderRegistry } from "../registry/image-provider-registry.ts";
 
 /** What a maker needs to know of a session. */
 export interface MediaSession {

@@ -1,7 +1,7 @@
-import type { Clock } from "../clock.ts";
+import type { Clock } from "../../clock.ts";
+import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
 import type { MediaDeps } from "./maker-deps.ts";
 import type { ProgressReporter } from "./progress-reporter.ts";
-import type { ResolvedImageModel } from "./registry/resolved-image-model.ts";
 
 export interface ServerTurn {
   readonly model: ResolvedImageModel;

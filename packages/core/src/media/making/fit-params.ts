@@ -6,8 +6,8 @@ import {
   parseRatio,
   type SizeWord,
   sizeClass,
-} from "./image-sizes.ts";
-import type { ImageRequest, LoraChoice } from "./media-adapter.ts";
+} from "../image-sizes.ts";
+import type { ImageRequest, LoraChoice } from "../media-adapter.ts";
 
 /** What somebody wants, in loose terms. */
 export interface ImageAsk {

@@ -3,10 +3,10 @@ import {
   type GeneratedImageMeta,
   VIDEO_ID_PREFIX,
 } from "@velmora/protocol/images";
-import type { ToolCallContext } from "../tools/agent-tool.ts";
+import type { ToolCallContext } from "../../tools/agent-tool.ts";
+import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
 import { generatedFileName } from "./generated-file-name.ts";
 import type { MediaDeps, MediaSession, MediaUse } from "./maker-deps.ts";
-import type { ResolvedImageModel } from "./registry/resolved-image-model.ts";
 import { storeGenerated } from "./store-generated.ts";
 
 /** A call for a clip or a sound. */

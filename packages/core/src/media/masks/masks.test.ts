@@ -1,9 +1,9 @@
 import { madePng } from "@velmora/testkit/media-server/made-png";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import { decode } from "../providers/images/image-raster.ts";
+import { decode } from "../../providers/images/image-raster.ts";
+import type { ImageInput } from "../media-adapter.ts";
 import { blackChanges, normaliseMask, transparentChanges } from "./mask-forms.ts";
-import type { ImageInput } from "./media-adapter.ts";
 
 const WHITE = [255, 255, 255, 255];
 const BLACK = [0, 0, 0, 255];

@@ -1,6 +1,6 @@
-import { type ToolOutput, textOutput } from "../tools/agent-tool.ts";
+import { type ToolOutput, textOutput } from "../../tools/agent-tool.ts";
+import { ImageModelUnavailable } from "../registry/image-model-unavailable.ts";
 import { ImageCallError } from "./image-call-error.ts";
-import { ImageModelUnavailable } from "./registry/image-model-unavailable.ts";
 
 /** The model that called reads why it got nothing. The person's stop and real faults are thrown. */
 export async function answerFailures(

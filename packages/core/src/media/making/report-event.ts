@@ -1,4 +1,4 @@
-import type { ImageEvent } from "./media-adapter.ts";
+import type { ImageEvent } from "../media-adapter.ts";
 import type { ProgressReporter } from "./progress-reporter.ts";
 
 /** Shows the person how a job gets on. Events that tell nothing of that pass by. */

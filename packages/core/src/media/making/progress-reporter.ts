@@ -1,7 +1,7 @@
 import type { ImageProgress } from "@velmora/protocol/images";
-import { fitImage } from "../providers/images/fit-image.ts";
-import { imageSize } from "../providers/images/image-header.ts";
-import type { ToolCallContext } from "../tools/agent-tool.ts";
+import { fitImage } from "../../providers/images/fit-image.ts";
+import { imageSize } from "../../providers/images/image-header.ts";
+import type { ToolCallContext } from "../../tools/agent-tool.ts";
 
 const PROGRESS_EVERY_MS = 500;
 const PREVIEW_EVERY_MS = 1000;

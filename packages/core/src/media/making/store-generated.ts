@@ -1,7 +1,7 @@
 import type { GeneratedImageMeta } from "@velmora/protocol/images";
 import { parseModelRef } from "@velmora/protocol/models";
-import type { Database } from "../store/database.ts";
-import { newId } from "../store/new-id.ts";
+import type { Database } from "../../store/database.ts";
+import { newId } from "../../store/new-id.ts";
 
 /** One item that was made, with what only the library knows of it. */
 export interface GeneratedItem extends Omit<GeneratedImageMeta, "id"> {
