@@ -1,6 +1,6 @@
 import type { ImageProviderType } from "@velmora/protocol/images";
-import { guardedImageFetch, MAX_RESPONSE_BYTES } from "./guarded-image-fetch.ts";
 import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "./media-adapter.ts";
+import { guardedImageFetch, MAX_RESPONSE_BYTES } from "./requests/guarded-image-fetch.ts";
 
 type CreateAdapter = (instance: ImageInstance, deps: ImageAdapterDeps) => ImageAdapter;
 

@@ -12,7 +12,7 @@ import type { MessageError } from "@velmora/protocol/messages";
 import type { PlanAccess } from "../providers/chatgpt/chatgpt-auth.ts";
 import type { HttpFetch } from "../providers/http/follow-redirects.ts";
 import type { HealthResult } from "../providers/model-adapter.ts";
-import type { OpenSocket } from "./media-socket.ts";
+import type { OpenSocket } from "./requests/media-socket.ts";
 
 /** Speaks to one media provider, whatever it makes. May run several jobs at once. */
 export interface ImageAdapter {

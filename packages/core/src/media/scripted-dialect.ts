@@ -1,6 +1,5 @@
 import type { ImageCapabilities } from "@velmora/protocol/images";
 import { HOSTED_DEFAULTS } from "./catalog/capability-table.ts";
-import { guardImages } from "./guard-images.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -8,6 +7,7 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "./media-adapter.ts";
+import { guardImages } from "./requests/guard-images.ts";
 
 export type ScriptedJob = (request: ImageRequest) => AsyncIterable<ImageEvent>;
 

@@ -1,8 +1,8 @@
 import type { UserPrefs } from "@velmora/protocol/prefs";
 import type { AudioServiceDeps } from "../../media/audio/audio-service.ts";
-import { fetchGuarded, type MediaKind } from "../../media/fetch-guarded.ts";
 import type { ImageServiceDeps } from "../../media/images/image-service.ts";
 import type { MediaDeps, PictureDeps } from "../../media/making/maker-deps.ts";
+import { fetchGuarded, type MediaKind } from "../../media/requests/fetch-guarded.ts";
 import type { VideoServiceDeps } from "../../media/video/video-service.ts";
 import { mediaSession } from "../chat/session-media.ts";
 import type { Services } from "../services.ts";

@@ -1,10 +1,10 @@
 import { createImageAdapter } from "../../media/dialects.ts";
-import { openSocket } from "../../media/open-socket.ts";
 import {
   ImageProviderRegistry,
   type TextProviders,
 } from "../../media/registry/image-provider-registry.ts";
 import type { PersonalMediaAccess } from "../../media/registry/personal-media-servers.ts";
+import { openSocket } from "../../media/requests/open-socket.ts";
 import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
 import { PersonalServerRepo } from "../../providers/registry/personal-server-repo.ts";
 import { deviceFetch } from "../../workspaces/devices/device-fetch.ts";

@@ -1,5 +1,5 @@
 import { arr, parseJson, rec, str } from "../../loose-values.ts";
-import { type FormField, multipart } from "../../media/multipart.ts";
+import { type FormField, multipart } from "../../media/requests/multipart.ts";
 import { apiUrl } from "../../providers/http/api-url.ts";
 import { TranscribeError } from "./transcribe-error.ts";
 

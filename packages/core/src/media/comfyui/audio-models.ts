@@ -1,7 +1,7 @@
 import type { AudioCapabilities, ImageCapabilities, ImageTuning } from "@velmora/protocol/images";
-import { listedModel } from "../hosted/service-answers.ts";
-import { soundModel } from "../hosted/sound-model.ts";
 import type { ImageInstance, ListedMediaModel } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
+import { soundModel } from "../sound/sound-model.ts";
 import { checkpoints, samplingChoices } from "./discover-models.ts";
 import { choices, type NodeInfo } from "./node-info.ts";
 

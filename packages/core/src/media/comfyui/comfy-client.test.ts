@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { madeInstance } from "../made-media.ts";
-import type { OpenSocket } from "../media-socket.ts";
+import type { OpenSocket } from "../requests/media-socket.ts";
 import { ComfyClient } from "./comfy-client.ts";
 
 /** A client whose server gives these answers, one after another. */

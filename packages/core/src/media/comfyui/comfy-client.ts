@@ -11,8 +11,8 @@ import {
 import { httpError, ProviderHttpError } from "../../providers/provider-errors.ts";
 import { unlessAborted } from "../../unless-aborted.ts";
 import type { ImageAdapterDeps, ImageInput, ImageInstance } from "../media-adapter.ts";
-import type { MediaSocket } from "../media-socket.ts";
-import { multipart } from "../multipart.ts";
+import type { MediaSocket } from "../requests/media-socket.ts";
+import { multipart } from "../requests/multipart.ts";
 import type { ComfyGraph } from "./comfy-graph.ts";
 import type { NodeEntry } from "./node-info.ts";
 

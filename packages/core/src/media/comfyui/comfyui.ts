@@ -2,8 +2,6 @@ import { randomUUID } from "node:crypto";
 import { isRecord, parseJson, rec } from "../../loose-values.ts";
 import { probe } from "../../providers/http/provider-request.ts";
 import { unwell } from "../../providers/unwell.ts";
-import { guardImages } from "../guard-images.ts";
-import { failure } from "../hosted/service-answers.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -11,6 +9,8 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { failure } from "../requests/service-answers.ts";
 import { discoverAudioModels } from "./audio-models.ts";
 import { ComfyClient, type ComfyFile } from "./comfy-client.ts";
 import { failed, promptError } from "./comfy-errors.ts";

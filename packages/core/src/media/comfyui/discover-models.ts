@@ -1,6 +1,6 @@
 import type { ImageCapabilities, ImageTuning } from "@velmora/protocol/images";
-import { listedModel } from "../hosted/service-answers.ts";
 import type { ImageInstance, ListedMediaModel } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 import { type ComfyFamily, detectFamily, FAMILIES, type ModelSource } from "./families.ts";
 import { stackFor } from "./model-stack.ts";
 import { choices, type NodeInfo } from "./node-info.ts";

@@ -2,7 +2,7 @@ import type { MessageError } from "@velmora/protocol/messages";
 import { parseJson, rec, str } from "../../loose-values.ts";
 import { unlessAborted } from "../../unless-aborted.ts";
 import type { ImageEvent, ImageInstance } from "../media-adapter.ts";
-import type { MediaSocket } from "../media-socket.ts";
+import type { MediaSocket } from "../requests/media-socket.ts";
 import type { ComfyClient, ComfyFile } from "./comfy-client.ts";
 import { stalledError, vanishedError } from "./comfy-errors.ts";
 import type { ComfyPlan } from "./comfy-graph.ts";

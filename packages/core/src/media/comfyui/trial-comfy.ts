@@ -1,7 +1,7 @@
 import { type ComfyScript, ComfyUi } from "@velmora/testkit/media-server/comfyui";
 import { madeInstance } from "../made-media.ts";
 import type { ImageInstance } from "../media-adapter.ts";
-import { openSocket } from "../open-socket.ts";
+import { openSocket } from "../requests/open-socket.ts";
 import { trialMediaServer } from "../trial-media-server.ts";
 import { createComfyUi } from "./comfyui.ts";
 import { type ComfyTiming, TIMING } from "./follow-job.ts";

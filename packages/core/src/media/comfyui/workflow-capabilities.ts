@@ -6,7 +6,7 @@ import {
 } from "@velmora/protocol/images";
 import { num } from "../../loose-values.ts";
 import { clamp, roundToMultiple } from "../durations.ts";
-import { soundModel } from "../hosted/sound-model.ts";
+import { soundModel } from "../sound/sound-model.ts";
 import { ancestors, type ComfyGraph, classOf, isLink, valueAt } from "./comfy-graph.ts";
 import { savedBy } from "./node-classes.ts";
 

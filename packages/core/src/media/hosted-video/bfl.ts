@@ -4,14 +4,8 @@ import { toBase64 } from "../../providers/images/data-url.ts";
 import { unwell } from "../../providers/unwell.ts";
 import { BFL_MODEL_IDS, BFL_MODELS } from "../catalog/bfl-models.ts";
 import type { CapabilityTable } from "../catalog/capability-table.ts";
-import { guardImages } from "../guard-images.ts";
-import { assertOwnHost } from "../hosted/assert-own-host.ts";
-import { catalogModels } from "../hosted/catalog-models.ts";
-import { followJob } from "../hosted/follow-job.ts";
+import { catalogModels } from "../catalog/catalog-models.ts";
 import { hostedVideo } from "../hosted/hosted-video.ts";
-import { PaidJob } from "../hosted/paid-job.ts";
-import { failure, failureOf, noImage, refusal } from "../hosted/service-answers.ts";
-import { waitFor } from "../hosted/wait-for.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -20,6 +14,12 @@ import type {
   ImageRequest,
   VideoJob,
 } from "../media-adapter.ts";
+import { assertOwnHost } from "../requests/assert-own-host.ts";
+import { followJob } from "../requests/follow-job.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { PaidJob } from "../requests/paid-job.ts";
+import { failure, failureOf, noImage, refusal } from "../requests/service-answers.ts";
+import { waitFor } from "../requests/wait-for.ts";
 
 /** These get the key, besides the provider's own host. */
 const BFL_HOSTS = /^(?:.+\.)?bfl\.ai$/;

@@ -1,7 +1,7 @@
 import { arr, num, rec, str } from "../../loose-values.ts";
-import { bytesOfDataUrl } from "../hosted/result-bytes.ts";
-import { noImage, refusal } from "../hosted/service-answers.ts";
 import type { ImageEvent, ImageInstance, ImageRequest, MediaSource } from "../media-adapter.ts";
+import { bytesOfDataUrl } from "../requests/result-bytes.ts";
+import { noImage, refusal } from "../requests/service-answers.ts";
 import { soundUrl } from "../sound/audio-schema.ts";
 
 type Answer = Readonly<Record<string, unknown>>;

@@ -1,10 +1,10 @@
-import { listedModel } from "../hosted/service-answers.ts";
 import type {
   ImageAdapterDeps,
   ImageInstance,
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 import { type FoundFalModel, searchFal } from "./fal-search.ts";
 import { type SchemaMedium, sourceOf } from "./schema-medium.ts";
 

@@ -3,17 +3,6 @@ import { probe } from "../../providers/http/provider-request.ts";
 import { dataUrl } from "../../providers/images/data-url.ts";
 import { lookUp } from "../catalog/capability-table.ts";
 import { FAL_MODELS } from "../catalog/fal-models.ts";
-import { guardImages } from "../guard-images.ts";
-import { assertOwnHost } from "../hosted/assert-own-host.ts";
-import { followJob } from "../hosted/follow-job.ts";
-import { PaidJob } from "../hosted/paid-job.ts";
-import {
-  failureOf,
-  listedModel,
-  noImage,
-  refusal,
-  soundsRefused,
-} from "../hosted/service-answers.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -23,6 +12,17 @@ import type {
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
+import { assertOwnHost } from "../requests/assert-own-host.ts";
+import { followJob } from "../requests/follow-job.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { PaidJob } from "../requests/paid-job.ts";
+import {
+  failureOf,
+  listedModel,
+  noImage,
+  refusal,
+  soundsRefused,
+} from "../requests/service-answers.ts";
 import { FAL_CLIPS, FAL_SOUNDS } from "./fal-media.ts";
 import { falResults } from "./fal-results.ts";
 import { FalSchemaModels } from "./fal-schema-models.ts";

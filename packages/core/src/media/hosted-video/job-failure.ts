@@ -1,6 +1,6 @@
 import { redact } from "../../providers/redact.ts";
-import { failure, refusal, soundsRefused } from "../hosted/service-answers.ts";
 import type { ImageFinish, ImageInstance } from "../media-adapter.ts";
+import { failure, refusal, soundsRefused } from "../requests/service-answers.ts";
 
 /** The end of a job that failed at its service, which gave this reason. */
 export function jobFailure(

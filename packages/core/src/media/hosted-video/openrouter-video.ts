@@ -1,12 +1,7 @@
 import { arr, num, rec, str, strings } from "../../loose-values.ts";
 import { bearer, jsonHeaders, probe, requestJson } from "../../providers/http/provider-request.ts";
 import { dataUrl } from "../../providers/images/data-url.ts";
-import { guardImages } from "../guard-images.ts";
-import { assertOwnHost } from "../hosted/assert-own-host.ts";
-import { followJob } from "../hosted/follow-job.ts";
 import { hostedVideo, readClip, usualSeconds } from "../hosted/hosted-video.ts";
-import { PaidJob } from "../hosted/paid-job.ts";
-import { failureOf, listedModel, noImage, usageEvent } from "../hosted/service-answers.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -16,6 +11,11 @@ import type {
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
+import { assertOwnHost } from "../requests/assert-own-host.ts";
+import { followJob } from "../requests/follow-job.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { PaidJob } from "../requests/paid-job.ts";
+import { failureOf, listedModel, noImage, usageEvent } from "../requests/service-answers.ts";
 import { jobFailure } from "./job-failure.ts";
 
 interface OpenRouterOptions {

@@ -2,13 +2,13 @@ import { arr, rec, str } from "../../loose-values.ts";
 import { mapAtMost } from "../../map-at-most.ts";
 import { ASPECT_DEFAULTS, lookUp } from "../catalog/capability-table.ts";
 import { REPLICATE_MODELS } from "../catalog/replicate-models.ts";
-import { listedModel } from "../hosted/service-answers.ts";
 import type {
   ImageAdapterDeps,
   ImageInstance,
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 import { readReplicate } from "./replicate-access.ts";
 import { type CategorizedModel, type SchemaMedium, sourceOf } from "./schema-medium.ts";
 

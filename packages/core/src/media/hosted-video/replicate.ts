@@ -1,10 +1,5 @@
 import { rec, str } from "../../loose-values.ts";
 import { probe } from "../../providers/http/provider-request.ts";
-import { guardImages } from "../guard-images.ts";
-import { assertOwnHost } from "../hosted/assert-own-host.ts";
-import { PaidJob } from "../hosted/paid-job.ts";
-import { failureOf, noImage } from "../hosted/service-answers.ts";
-import { waitFor } from "../hosted/wait-for.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -12,6 +7,11 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { assertOwnHost } from "../requests/assert-own-host.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { PaidJob } from "../requests/paid-job.ts";
+import { failureOf, noImage } from "../requests/service-answers.ts";
+import { waitFor } from "../requests/wait-for.ts";
 import { jobFailure } from "./job-failure.ts";
 import { replicateHeaders } from "./replicate-access.ts";
 import { REPLICATE_CLIPS, REPLICATE_SOUNDS } from "./replicate-media.ts";

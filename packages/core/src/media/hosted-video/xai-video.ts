@@ -2,12 +2,8 @@ import { num, rec, str } from "../../loose-values.ts";
 import { bearer, jsonHeaders, probe } from "../../providers/http/provider-request.ts";
 import { dataUrl } from "../../providers/images/data-url.ts";
 import type { CapabilityTable } from "../catalog/capability-table.ts";
-import { guardImages } from "../guard-images.ts";
-import { catalogModels } from "../hosted/catalog-models.ts";
-import { followJob } from "../hosted/follow-job.ts";
+import { catalogModels } from "../catalog/catalog-models.ts";
 import { hostedVideo } from "../hosted/hosted-video.ts";
-import { PaidJob } from "../hosted/paid-job.ts";
-import { failureOf, noImage, refusal, usageEvent } from "../hosted/service-answers.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -16,6 +12,10 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { followJob } from "../requests/follow-job.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { PaidJob } from "../requests/paid-job.ts";
+import { failureOf, noImage, refusal, usageEvent } from "../requests/service-answers.ts";
 import { jobFailure } from "./job-failure.ts";
 
 const POLL_MS = 5000;

@@ -4,8 +4,8 @@ import { mergedHeaders } from "../../providers/http/provider-request.ts";
 import { toBase64 } from "../../providers/images/data-url.ts";
 import type { HealthResult } from "../../providers/model-adapter.ts";
 import { unwell } from "../../providers/unwell.ts";
+import { catalogModels } from "../catalog/catalog-models.ts";
 import { BEDROCK_MODEL_IDS, BEDROCK_MODELS } from "../catalog/stability-models.ts";
-import { guardImages } from "../guard-images.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -13,9 +13,9 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
-import { catalogModels } from "./catalog-models.ts";
-import { bytesOfBase64 } from "./result-bytes.ts";
-import { failure, failureOf, noImage, refusal } from "./service-answers.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
+import { failure, failureOf, noImage, refusal } from "../requests/service-answers.ts";
 import { signV4 } from "./sign-v4.ts";
 import { IMAGE_STRENGTH } from "./stability.ts";
 

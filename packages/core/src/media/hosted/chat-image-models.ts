@@ -4,7 +4,7 @@ import { apiUrl } from "../../providers/http/api-url.ts";
 import { requestJson } from "../../providers/http/provider-request.ts";
 import { ASPECT_DEFAULTS, aspect, HOSTED_DEFAULTS } from "../catalog/capability-table.ts";
 import type { ImageAdapterDeps, ImageInstance, ListedMediaModel } from "../media-adapter.ts";
-import { listedModel } from "./service-answers.ts";
+import { listedModel } from "../requests/service-answers.ts";
 
 /** The family of models that only the route for chats reaches. */
 export const CHAT_ONLY = "chat-completions";

@@ -8,7 +8,6 @@ import {
 } from "../../providers/http/provider-request.ts";
 import { dataUrl } from "../../providers/images/data-url.ts";
 import { OPENROUTER_ATTRIBUTION } from "../../providers/openai-compatible/openrouter-attribution.ts";
-import { guardImages } from "../guard-images.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -17,10 +16,11 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { bytesOfBase64, bytesOfDataUrl } from "../requests/result-bytes.ts";
+import { failureOf, noImage, refusal, usageEvent } from "../requests/service-answers.ts";
 import { CHAT_ONLY, chatImageModels } from "./chat-image-models.ts";
 import { imageStream } from "./image-stream.ts";
-import { bytesOfBase64, bytesOfDataUrl } from "./result-bytes.ts";
-import { failureOf, noImage, refusal, usageEvent } from "./service-answers.ts";
 
 /** OpenRouter: some models have a route for pictures, others send them as part of a chat's answer. */
 export function createChatImages(instance: ImageInstance, deps: ImageAdapterDeps): ImageAdapter {

@@ -4,9 +4,9 @@ import { requestJson } from "../../providers/http/provider-request.ts";
 import { lookUp } from "../catalog/capability-table.ts";
 import { GEMINI_MODELS } from "../catalog/gemini-models.ts";
 import type { ImageAdapterDeps, ImageInstance, ListedMediaModel } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 import { geminiHeaders, geminiRoot } from "./gemini-access.ts";
 import { hostedVideo } from "./hosted-video.ts";
-import { listedModel } from "./service-answers.ts";
 
 const MAX_PAGES = 5;
 const IMAGE_MODEL = /image|nano.?banana/i;

@@ -9,12 +9,18 @@ import type {
   ImageRequest,
   VideoJob,
 } from "../media-adapter.ts";
+import { PaidJob } from "../requests/paid-job.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
+import {
+  failure,
+  failureOf,
+  noImage,
+  refusal,
+  soundsRefused,
+} from "../requests/service-answers.ts";
+import { waitFor } from "../requests/wait-for.ts";
 import { geminiHeaders, geminiRoot } from "./gemini-access.ts";
 import { readClip } from "./hosted-video.ts";
-import { PaidJob } from "./paid-job.ts";
-import { bytesOfBase64 } from "./result-bytes.ts";
-import { failure, failureOf, noImage, refusal, soundsRefused } from "./service-answers.ts";
-import { waitFor } from "./wait-for.ts";
 
 const MAX_FILE_POLLS = 100;
 

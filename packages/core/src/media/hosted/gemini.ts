@@ -1,7 +1,6 @@
 import { arr, parseJson, rec, str } from "../../loose-values.ts";
 import { probe } from "../../providers/http/provider-request.ts";
 import { toBase64 } from "../../providers/images/data-url.ts";
-import { guardImages } from "../guard-images.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -9,11 +8,12 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
+import { failureOf, noImage, refusal } from "../requests/service-answers.ts";
 import { geminiHeaders, geminiRoot } from "./gemini-access.ts";
 import { geminiModels, isVertex, makesVideo } from "./gemini-models.ts";
 import { geminiVideo } from "./gemini-video.ts";
-import { bytesOfBase64 } from "./result-bytes.ts";
-import { failureOf, noImage, refusal } from "./service-answers.ts";
 
 interface GeminiOptions {
   readonly filePollMs?: number;

@@ -1,10 +1,10 @@
 import type { ImageCapabilities, VideoCapabilities } from "@velmora/protocol/images";
 import { aspect, HOSTED_DEFAULTS } from "../catalog/capability-table.ts";
-import { readBody } from "../fetch-guarded.ts";
 import type { ImageEvent } from "../media-adapter.ts";
+import { readBody } from "../requests/fetch-guarded.ts";
+import type { PaidJob } from "../requests/paid-job.ts";
+import { failureOf } from "../requests/service-answers.ts";
 import { shortSide } from "../video/fit-video.ts";
-import type { PaidJob } from "./paid-job.ts";
-import { failureOf } from "./service-answers.ts";
 
 /** What is known of a model that makes clips. */
 export interface VideoOptions

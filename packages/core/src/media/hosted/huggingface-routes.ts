@@ -6,10 +6,16 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
-import { followJob } from "./follow-job.ts";
-import { PaidJob } from "./paid-job.ts";
-import { bytesOfBase64 } from "./result-bytes.ts";
-import { failure, failureOf, noImage, refusal, soundsRefused } from "./service-answers.ts";
+import { followJob } from "../requests/follow-job.ts";
+import { PaidJob } from "../requests/paid-job.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
+import {
+  failure,
+  failureOf,
+  noImage,
+  refusal,
+  soundsRefused,
+} from "../requests/service-answers.ts";
 
 interface RoutedJob {
   readonly instance: ImageInstance;

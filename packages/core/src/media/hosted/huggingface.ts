@@ -1,7 +1,6 @@
 import { arr, rec, str } from "../../loose-values.ts";
 import { bearer, jsonHeaders, probe, requestJson } from "../../providers/http/provider-request.ts";
 import { HUGGINGFACE_CAPABILITIES } from "../catalog/huggingface-capabilities.ts";
-import { guardImages } from "../guard-images.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -10,8 +9,9 @@ import type {
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { failure, listedModel } from "../requests/service-answers.ts";
 import { HUGGINGFACE_ROUTES } from "./huggingface-routes.ts";
-import { failure, listedModel } from "./service-answers.ts";
 
 /** Public, so it gets neither the key nor the provider's headers. */
 const HUB = "https://huggingface.co/api/models";

@@ -1,8 +1,8 @@
 /** Ideogram's models differ in their routes, and in what these call the same thing. */
 import { blackChanges } from "../masks/mask-forms.ts";
 import type { ImageRequest } from "../media-adapter.ts";
-import { type FormField, multipart } from "../multipart.ts";
-import { fileField, textFields } from "./form-fields.ts";
+import { fileField, textFields } from "../requests/form-fields.ts";
+import { type FormField, multipart } from "../requests/multipart.ts";
 
 export interface IdeogramJob {
   readonly route: string;

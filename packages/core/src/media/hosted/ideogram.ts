@@ -1,8 +1,8 @@
 import { arr, num, parseJson, rec, str } from "../../loose-values.ts";
 import { mergedHeaders } from "../../providers/http/provider-request.ts";
 import { unwell } from "../../providers/unwell.ts";
+import { catalogModels } from "../catalog/catalog-models.ts";
 import { IDEOGRAM_MODEL_IDS, IDEOGRAM_MODELS } from "../catalog/ideogram-models.ts";
-import { guardImages } from "../guard-images.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -10,9 +10,9 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
-import { catalogModels } from "./catalog-models.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { failureOf, noImage, refusal } from "../requests/service-answers.ts";
 import { ideogramJob } from "./ideogram-job.ts";
-import { failureOf, noImage, refusal } from "./service-answers.ts";
 
 export function createIdeogram(instance: ImageInstance, deps: ImageAdapterDeps): ImageAdapter {
   return {

@@ -1,8 +1,8 @@
 import { rec, str } from "../../loose-values.ts";
 import { parseSSE } from "../../providers/http/sse-reader.ts";
 import type { ImageEvent, ImageInstance } from "../media-adapter.ts";
-import { bytesOfBase64 } from "./result-bytes.ts";
-import { failure, streamedError, usageEvent } from "./service-answers.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
+import { failure, streamedError, usageEvent } from "../requests/service-answers.ts";
 
 /** Pictures that come with previews of themselves, as OpenAI streams them. Ends with a `finish`. */
 export async function* imageStream(

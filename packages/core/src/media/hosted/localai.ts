@@ -4,9 +4,9 @@ import { arr, rec, str, strings } from "../../loose-values.ts";
 import { requestJson } from "../../providers/http/provider-request.ts";
 import { toBase64 } from "../../providers/images/data-url.ts";
 import { HOSTED_DEFAULTS, SQUARE } from "../catalog/capability-table.ts";
-import { checkpointFamily } from "../checkpoint-family.ts";
-import { editSize } from "../edit-size.ts";
+import { checkpointFamily } from "../catalog/checkpoint-family.ts";
 import type { ImageAdapterDeps, ImageInstance, ImageRequest } from "../media-adapter.ts";
+import { editSize } from "../requests/edit-size.ts";
 import type { ImageFields } from "./openai-image-fields.ts";
 
 export const LOCAL_CAPABILITIES: ImageCapabilities = {

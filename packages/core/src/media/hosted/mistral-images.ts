@@ -11,7 +11,6 @@ import { mistralErrorMessage } from "../../providers/mistral/mistral-errors.ts";
 import { classifyError, exceptionError } from "../../providers/provider-errors.ts";
 import { redact } from "../../providers/redact.ts";
 import { aspect, HOSTED_DEFAULTS } from "../catalog/capability-table.ts";
-import { guardImages } from "../guard-images.ts";
 import { parseRatio } from "../image-sizes.ts";
 import type {
   ImageAdapter,
@@ -21,6 +20,7 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { guardImages } from "../requests/guard-images.ts";
 import {
   failure,
   listedModel,
@@ -28,8 +28,8 @@ import {
   REFUSAL_STATUSES,
   refusal,
   soundsRefused,
-} from "./service-answers.ts";
-import { waitFor } from "./wait-for.ts";
+} from "../requests/service-answers.ts";
+import { waitFor } from "../requests/wait-for.ts";
 
 const MODEL_ID = "image_generation";
 const CHAT_MODEL = "mistral-medium-latest";

@@ -8,8 +8,8 @@ import { RECRAFT_MODEL_IDS, RECRAFT_MODELS } from "../catalog/recraft-models.ts"
 import { TOGETHER_MODELS } from "../catalog/together-models.ts";
 import { XAI_MODEL_IDS, XAI_MODELS } from "../catalog/xai-models.ts";
 import type { ImageAdapterDeps, ImageInstance, ListedMediaModel } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 import { LOCAL_CAPABILITIES, localModels } from "./localai.ts";
-import { listedModel } from "./service-answers.ts";
 
 /** Services with an API for models list all kinds of them, mostly without saying which is which. */
 const NOT_IMAGES = /embed|whisper|tts|transcri|moderation|rerank|audio|realtime|video|vision/i;

@@ -1,6 +1,5 @@
 import { arr, num, parseJson, rec, str } from "../../loose-values.ts";
 import { bearer, jsonHeaders, probe } from "../../providers/http/provider-request.ts";
-import { guardImages } from "../guard-images.ts";
 import { transparentChanges } from "../masks/mask-forms.ts";
 import type {
   ImageAdapter,
@@ -10,15 +9,16 @@ import type {
   ImageRequest,
   MediaSource,
 } from "../media-adapter.ts";
-import { type FormField, multipart } from "../multipart.ts";
-import { fileField } from "./form-fields.ts";
+import { fileField } from "../requests/form-fields.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { type FormField, multipart } from "../requests/multipart.ts";
+import { PaidJob } from "../requests/paid-job.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
+import { failureOf, noImage, refusal, usageEvent } from "../requests/service-answers.ts";
 import { imageStream } from "./image-stream.ts";
 import { localEdit, localFields } from "./localai.ts";
 import { type ImageFields, imageFields, referenceUrl } from "./openai-image-fields.ts";
 import { answersListing, openAiImageModels } from "./openai-image-models.ts";
-import { PaidJob } from "./paid-job.ts";
-import { bytesOfBase64 } from "./result-bytes.ts";
-import { failureOf, noImage, refusal, usageEvent } from "./service-answers.ts";
 
 const AZURE_API_VERSION = "2025-04-01-preview";
 const STREAMED = { stream: true, partial_images: 2 };

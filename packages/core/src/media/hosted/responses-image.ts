@@ -11,7 +11,6 @@ import { unwell } from "../../providers/unwell.ts";
 import { unlessAborted } from "../../unless-aborted.ts";
 import { HOSTED_DEFAULTS, lookUp } from "../catalog/capability-table.ts";
 import { OPENAI_MODELS } from "../catalog/openai-models.ts";
-import { guardImages } from "../guard-images.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -21,7 +20,8 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
-import { bytesOfBase64 } from "./result-bytes.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
 import {
   failure,
   listedModel,
@@ -29,7 +29,7 @@ import {
   refusal,
   soundsRefused,
   streamedError,
-} from "./service-answers.ts";
+} from "../requests/service-answers.ts";
 
 const MODEL_ID = "chatgpt-plan-image";
 const DIRECT_MODEL = "gpt-image-2";

@@ -1,7 +1,7 @@
 import { num, parseJson, rec, str } from "../../loose-values.ts";
 import { bearer, mergedHeaders, probe } from "../../providers/http/provider-request.ts";
+import { catalogModels } from "../catalog/catalog-models.ts";
 import { STABILITY_MODEL_IDS, STABILITY_MODELS } from "../catalog/stability-models.ts";
-import { guardImages } from "../guard-images.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -9,12 +9,12 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
-import { type FormField, multipart } from "../multipart.ts";
+import { fileField, textFields } from "../requests/form-fields.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { type FormField, multipart } from "../requests/multipart.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
+import { failureOf, noImage, refusal } from "../requests/service-answers.ts";
 import { stabilityAudio, stabilityAudioModels } from "../sound/stable-audio.ts";
-import { catalogModels } from "./catalog-models.ts";
-import { fileField, textFields } from "./form-fields.ts";
-import { bytesOfBase64 } from "./result-bytes.ts";
-import { failureOf, noImage, refusal } from "./service-answers.ts";
 
 /** How far a picture may move from the one that it is made from. */
 export const IMAGE_STRENGTH = 0.7;

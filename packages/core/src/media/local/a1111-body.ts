@@ -1,8 +1,8 @@
 import { randomInt } from "node:crypto";
 import { toBase64 } from "../../providers/images/data-url.ts";
 import { imageSize } from "../../providers/images/image-header.ts";
-import { editSize } from "../edit-size.ts";
 import type { ImageRequest, LoraChoice } from "../media-adapter.ts";
+import { editSize } from "../requests/edit-size.ts";
 import type { A1111Flavor } from "./a1111-flavors.ts";
 import { DRAW_THINGS_STEP } from "./a1111-models.ts";
 

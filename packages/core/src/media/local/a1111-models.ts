@@ -1,8 +1,8 @@
 import type { ImageCapabilities, ImageTuning } from "@velmora/protocol/images";
 import { arr, num, rec, str } from "../../loose-values.ts";
-import { checkpointFamily, checkpointLabel } from "../checkpoint-family.ts";
-import { listedModel } from "../hosted/service-answers.ts";
+import { checkpointFamily, checkpointLabel } from "../catalog/checkpoint-family.ts";
 import type { ImageInstance, ListedMediaModel } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 import { type A1111Flavor, flavorOf } from "./a1111-flavors.ts";
 import { pickName } from "./pick-name.ts";
 

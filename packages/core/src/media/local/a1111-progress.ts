@@ -1,7 +1,7 @@
 import { num, rec, str } from "../../loose-values.ts";
 import { clamp } from "../durations.ts";
-import { waitFor } from "../hosted/wait-for.ts";
 import type { ImageEvent } from "../media-adapter.ts";
+import { waitFor } from "../requests/wait-for.ts";
 import { previewEvent } from "./preview-event.ts";
 
 /**

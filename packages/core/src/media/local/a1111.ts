@@ -4,10 +4,7 @@ import { arr, isRecord, num, parseJson, rec, str, strings } from "../../loose-va
 import { bearer, jsonHeaders, probe } from "../../providers/http/provider-request.ts";
 import type { HealthResult } from "../../providers/model-adapter.ts";
 import { classifyError, extractErrorMessage } from "../../providers/provider-errors.ts";
-import { checkpointLabel } from "../checkpoint-family.ts";
-import { guardImages } from "../guard-images.ts";
-import { bytesOfBase64 } from "../hosted/result-bytes.ts";
-import { failure } from "../hosted/service-answers.ts";
+import { checkpointLabel } from "../catalog/checkpoint-family.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -15,6 +12,9 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
+import { failure } from "../requests/service-answers.ts";
 import { type A1111Body, drawThingsBody, webuiBody } from "./a1111-body.ts";
 import { flavorOf } from "./a1111-flavors.ts";
 import { a1111Models } from "./a1111-models.ts";

@@ -1,11 +1,6 @@
 import { arr, isRecord, num, rec, str } from "../../loose-values.ts";
 import { bearer, jsonHeaders, probe, requestJson } from "../../providers/http/provider-request.ts";
 import { clamp } from "../durations.ts";
-import { guardImages } from "../guard-images.ts";
-import { assertOwnHost } from "../hosted/assert-own-host.ts";
-import { failureOf, listedModel, noImage } from "../hosted/service-answers.ts";
-import { soundModel } from "../hosted/sound-model.ts";
-import { waitFor } from "../hosted/wait-for.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -14,7 +9,12 @@ import type {
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
+import { assertOwnHost } from "../requests/assert-own-host.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { failureOf, listedModel, noImage } from "../requests/service-answers.ts";
+import { waitFor } from "../requests/wait-for.ts";
 import { soundResult } from "../sound/sound-answers.ts";
+import { soundModel } from "../sound/sound-model.ts";
 
 const POLL_MS = 1500;
 const MAX_POLL_FAILURES = 5;

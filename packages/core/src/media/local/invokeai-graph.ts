@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { editSize } from "../edit-size.ts";
 import type { ImageRequest } from "../media-adapter.ts";
+import { editSize } from "../requests/edit-size.ts";
 import { FALLBACK_SCHEDULER } from "./invokeai-models.ts";
 
 /** An edit skips so much of the way from noise to picture. */

@@ -8,10 +8,6 @@ import {
   requestJson,
 } from "../../providers/http/provider-request.ts";
 import { classifyError, httpError, ProviderHttpError } from "../../providers/provider-errors.ts";
-import { guardImages } from "../guard-images.ts";
-import { fileField } from "../hosted/form-fields.ts";
-import { failure } from "../hosted/service-answers.ts";
-import { waitFor } from "../hosted/wait-for.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -20,7 +16,11 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
-import { multipart } from "../multipart.ts";
+import { fileField } from "../requests/form-fields.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { multipart } from "../requests/multipart.ts";
+import { failure } from "../requests/service-answers.ts";
+import { waitFor } from "../requests/wait-for.ts";
 import { buildGraph, NOISE_NODE, OUTPUT_NODE } from "./invokeai-graph.ts";
 import { invokeAiModels } from "./invokeai-models.ts";
 import { stopOnAbort } from "./stop-on-abort.ts";

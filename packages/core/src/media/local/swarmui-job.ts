@@ -1,7 +1,7 @@
 /** How a job gets on, as SwarmUI tells it over a socket, and what has come of it. */
 import { arr, isRecord, num, parseJson, rec, str } from "../../loose-values.ts";
 import type { ImageEvent, ImageRequest } from "../media-adapter.ts";
-import type { OpenSocket } from "../media-socket.ts";
+import type { OpenSocket } from "../requests/media-socket.ts";
 import { previewEvent } from "./preview-event.ts";
 import type { SwarmServer } from "./swarmui-server.ts";
 

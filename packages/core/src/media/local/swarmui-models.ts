@@ -1,9 +1,9 @@
 import type { ImageCapabilities } from "@velmora/protocol/images";
 import { arr, num, rec, str, strings } from "../../loose-values.ts";
-import { checkpointFamily, checkpointLabel } from "../checkpoint-family.ts";
+import { checkpointFamily, checkpointLabel } from "../catalog/checkpoint-family.ts";
 import { hostedVideo } from "../hosted/hosted-video.ts";
-import { listedModel } from "../hosted/service-answers.ts";
 import type { ListedMediaModel } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 import { pickName } from "./pick-name.ts";
 import type { SwarmServer } from "./swarmui-server.ts";
 

@@ -1,6 +1,6 @@
 import { dataUrl } from "../../providers/images/data-url.ts";
-import { editSize } from "../edit-size.ts";
 import type { ImageInput, ImageRequest, VideoJob } from "../media-adapter.ts";
+import { editSize } from "../requests/edit-size.ts";
 import { FPS } from "./swarmui-models.ts";
 
 /** How far an edit may move from its picture. */

@@ -5,8 +5,8 @@ import {
   extractErrorMessage,
   ProviderHttpError,
 } from "../../providers/provider-errors.ts";
-import { bytesOfDataUrl } from "../hosted/result-bytes.ts";
 import type { ImageAdapterDeps, ImageInstance } from "../media-adapter.ts";
+import { bytesOfDataUrl } from "../requests/result-bytes.ts";
 
 type Answer = Readonly<Record<string, unknown>>;
 

@@ -3,7 +3,7 @@ import { SWARM_IMAGE, SwarmUi, type SwarmUiOptions } from "@velmora/testkit/medi
 import { expect, test } from "vitest";
 import { allOf, madeInstance, madeRequest } from "../made-media.ts";
 import type { ImageInstance, ImageRequest, VideoJob } from "../media-adapter.ts";
-import { openSocket } from "../open-socket.ts";
+import { openSocket } from "../requests/open-socket.ts";
 import { trialMediaServer } from "../trial-media-server.ts";
 import { createSwarmUi } from "./swarmui.ts";
 

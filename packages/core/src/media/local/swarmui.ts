@@ -2,8 +2,6 @@ import { arr } from "../../loose-values.ts";
 import type { HealthResult } from "../../providers/model-adapter.ts";
 import { exceptionError, hostPort, isConnectionRefused } from "../../providers/provider-errors.ts";
 import { unwell } from "../../providers/unwell.ts";
-import { guardImages } from "../guard-images.ts";
-import { failure } from "../hosted/service-answers.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -11,7 +9,9 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
-import type { OpenSocket } from "../media-socket.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import type { OpenSocket } from "../requests/media-socket.ts";
+import { failure } from "../requests/service-answers.ts";
 import { stopOnAbort } from "./stop-on-abort.ts";
 import { finished, overSocket } from "./swarmui-job.ts";
 import { swarmModels } from "./swarmui-models.ts";

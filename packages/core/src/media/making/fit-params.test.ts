@@ -1,10 +1,10 @@
 import type { ImageCapabilities, ImageSizes } from "@velmora/protocol/images";
 import { expect, test } from "vitest";
 import { HOSTED_DEFAULTS, lookUp } from "../catalog/capability-table.ts";
+import { checkpointFamily, checkpointLabel } from "../catalog/checkpoint-family.ts";
 import { OPENAI_MODELS } from "../catalog/openai-models.ts";
-import { checkpointFamily, checkpointLabel } from "../checkpoint-family.ts";
-import { editSize } from "../edit-size.ts";
 import { pickName } from "../local/pick-name.ts";
+import { editSize } from "../requests/edit-size.ts";
 import { fitParams, type ImageAsk } from "./fit-params.ts";
 
 const free = (base: number, multiple: number, min = 256): ImageSizes => ({

@@ -20,7 +20,7 @@ import {
 } from "../../providers/registry/personal-servers.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { ListedMediaModel } from "../media-adapter.ts";
-import type { OpenSocket } from "../media-socket.ts";
+import type { OpenSocket } from "../requests/media-socket.ts";
 import { ImageModelUnavailable, noSuchModel, notListed } from "./image-model-unavailable.ts";
 import type { MediaAdapterCache, ReachableMedia } from "./media-adapter-cache.ts";
 import { LISTING_TIMEOUT_MS, type MediaHealth } from "./media-health.ts";

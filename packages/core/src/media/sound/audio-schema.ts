@@ -14,8 +14,8 @@ import {
   type SchemaField,
   usableNumbers,
 } from "../hosted/input-schema.ts";
-import { soundModel } from "../hosted/sound-model.ts";
 import type { ImageRequest } from "../media-adapter.ts";
+import { soundModel } from "./sound-model.ts";
 import { distinctVoices, voiceRecord, withVoices } from "./voices.ts";
 
 /** The names that models give to each role, the likeliest first. */

@@ -1,5 +1,4 @@
 import { bearer, mergedHeaders, requestJson } from "../../providers/http/provider-request.ts";
-import { soundModel } from "../hosted/sound-model.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -9,6 +8,7 @@ import type {
 import { catalogSounds } from "./catalog-sounds.ts";
 import { adapter } from "./sound-adapter.ts";
 import { sendForSound } from "./sound-answers.ts";
+import { soundModel } from "./sound-model.ts";
 import { parseVoices, withVoices } from "./voices.ts";
 
 const MODELS = { "sonic-3.6": "Sonic 3.6", "sonic-3.5": "Sonic 3.5", "sonic-3": "Sonic 3" };

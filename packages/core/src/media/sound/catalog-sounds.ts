@@ -1,6 +1,6 @@
 import type { ImageCapabilities } from "@velmora/protocol/images";
-import { listedModel } from "../hosted/service-answers.ts";
 import type { ImageInstance, ListedMediaModel } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 
 /** For services that don't list their models: those known by name, and those that somebody typed in. */
 export function catalogSounds(

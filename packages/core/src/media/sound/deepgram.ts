@@ -1,11 +1,11 @@
 import type { AudioVoice } from "@velmora/protocol/images";
 import { arr, rec, str, strings } from "../../loose-values.ts";
 import { jsonHeaders, requestJson } from "../../providers/http/provider-request.ts";
-import { listedModel } from "../hosted/service-answers.ts";
-import { soundModel } from "../hosted/sound-model.ts";
 import type { ImageAdapter, ImageAdapterDeps, ImageInstance } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 import { adapter } from "./sound-adapter.ts";
 import { sendForSound } from "./sound-answers.ts";
+import { soundModel } from "./sound-model.ts";
 import { capitalized, distinctVoices, voiceRecord, withVoices } from "./voices.ts";
 
 const USUAL_VOICE = "aura-2-thalia-en";

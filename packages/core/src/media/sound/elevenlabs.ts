@@ -2,8 +2,6 @@ import type { AudioVoice } from "@velmora/protocol/images";
 import { arr, num, rec, str } from "../../loose-values.ts";
 import { jsonHeaders, mergedHeaders, requestJson } from "../../providers/http/provider-request.ts";
 import { clamp } from "../durations.ts";
-import { listedModel, noImage } from "../hosted/service-answers.ts";
-import { soundModel } from "../hosted/sound-model.ts";
 import type {
   AudioJob,
   ImageAdapter,
@@ -13,8 +11,10 @@ import type {
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
+import { listedModel, noImage } from "../requests/service-answers.ts";
 import { adapter } from "./sound-adapter.ts";
 import { sendForSound } from "./sound-answers.ts";
+import { soundModel } from "./sound-model.ts";
 import { distinctVoices, parseVoices, withVoices } from "./voices.ts";
 
 const FORMAT = "mp3_44100_128";

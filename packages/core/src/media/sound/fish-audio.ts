@@ -1,7 +1,6 @@
 import type { AudioVoice } from "@velmora/protocol/images";
 import { arr, rec, str, strings } from "../../loose-values.ts";
 import { bearer, jsonHeaders, requestJson } from "../../providers/http/provider-request.ts";
-import { soundModel } from "../hosted/sound-model.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -11,6 +10,7 @@ import type {
 import { catalogSounds } from "./catalog-sounds.ts";
 import { adapter } from "./sound-adapter.ts";
 import { sendForSound } from "./sound-answers.ts";
+import { soundModel } from "./sound-model.ts";
 import { distinctVoices, voiceRecord, withVoices } from "./voices.ts";
 
 const HOSTED_MODELS = {

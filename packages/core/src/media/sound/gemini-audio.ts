@@ -1,9 +1,6 @@
 import type { AudioCapabilities } from "@velmora/protocol/images";
 import { arr, rec, str } from "../../loose-values.ts";
 import { geminiHeaders } from "../hosted/gemini-access.ts";
-import { bytesOfBase64 } from "../hosted/result-bytes.ts";
-import { failureOf, listedModel, noImage, refusal } from "../hosted/service-answers.ts";
-import { soundModel } from "../hosted/sound-model.ts";
 import type {
   AudioJob,
   ImageAdapter,
@@ -13,8 +10,11 @@ import type {
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
+import { failureOf, listedModel, noImage, refusal } from "../requests/service-answers.ts";
 import { adapter } from "./sound-adapter.ts";
 import { rawSound } from "./sound-answers.ts";
+import { soundModel } from "./sound-model.ts";
 import { speakerTurns } from "./speaker-turns.ts";
 import { namedVoices, withVoices } from "./voices.ts";
 

@@ -5,9 +5,6 @@ import type { HealthResult } from "../../providers/model-adapter.ts";
 import { classifyError, exceptionError } from "../../providers/provider-errors.ts";
 import { redact } from "../../providers/redact.ts";
 import { unwell } from "../../providers/unwell.ts";
-import { guardImages } from "../guard-images.ts";
-import { failure, failureOf, noImage, refusal } from "../hosted/service-answers.ts";
-import { soundModel } from "../hosted/sound-model.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -15,7 +12,10 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { guardImages } from "../requests/guard-images.ts";
+import { failure, failureOf, noImage, refusal } from "../requests/service-answers.ts";
 import { catalogSounds } from "./catalog-sounds.ts";
+import { soundModel } from "./sound-model.ts";
 import { distinctVoices, voiceRecord, withVoices } from "./voices.ts";
 
 const MODELS = {

@@ -1,9 +1,9 @@
 import type { AudioVoice } from "@velmora/protocol/images";
 import { arr, num, rec, str, strings } from "../../loose-values.ts";
-import { listedModel } from "../hosted/service-answers.ts";
-import { soundModel } from "../hosted/sound-model.ts";
 import type { ImageInstance, ListedMediaModel } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 import { knownSpeechModels, type SpeechService } from "./openai-speech-services.ts";
+import { soundModel } from "./sound-model.ts";
 import { distinctVoices, parseVoices, voiceRecord, withVoices } from "./voices.ts";
 
 export interface SpeechAccess {

@@ -5,7 +5,6 @@ import {
   probe,
   requestJson,
 } from "../../providers/http/provider-request.ts";
-import { guardImages } from "../guard-images.ts";
 import type {
   AudioJob,
   ImageAdapter,
@@ -13,6 +12,7 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { guardImages } from "../requests/guard-images.ts";
 import { speechModels } from "./openai-speech-models.ts";
 import { speechService } from "./openai-speech-services.ts";
 import { sendForSound } from "./sound-answers.ts";

@@ -1,5 +1,4 @@
 import { probe } from "../../providers/http/provider-request.ts";
-import { guardImages } from "../guard-images.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -7,6 +6,7 @@ import type {
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { guardImages } from "../requests/guard-images.ts";
 
 export interface SoundDialect extends Pick<ImageAdapter, "type" | "listModels"> {
   /** Read to see whether the service is well and takes the key. */

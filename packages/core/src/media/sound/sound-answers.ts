@@ -1,8 +1,5 @@
 /** What services that make sounds answer: a file, raw sound, or JSON that holds one of them. */
 import { isRecord, str } from "../../loose-values.ts";
-import { readBody } from "../fetch-guarded.ts";
-import { bytesOfBase64 } from "../hosted/result-bytes.ts";
-import { failureOf, noImage } from "../hosted/service-answers.ts";
 import type {
   ImageAdapterDeps,
   ImageEvent,
@@ -10,6 +7,9 @@ import type {
   ImageRequest,
   MediaResult,
 } from "../media-adapter.ts";
+import { readBody } from "../requests/fetch-guarded.ts";
+import { bytesOfBase64 } from "../requests/result-bytes.ts";
+import { failureOf, noImage } from "../requests/service-answers.ts";
 
 type SoundEvent = Extract<MediaResult, { type: "audio" }>;
 type Events = AsyncGenerator<ImageEvent, void, undefined>;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { soundModel } from "../hosted/sound-model.ts";
 import type { AudioJob, ImageRequest } from "../media-adapter.ts";
+import { soundModel } from "./sound-model.ts";
 import { type SoundPreset, trialSounds } from "./trial-sounds.ts";
 
 const directed = soundModel({ kinds: ["speech"], direction: true });

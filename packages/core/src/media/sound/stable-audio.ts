@@ -1,10 +1,6 @@
 import type { ImageCapabilities } from "@velmora/protocol/images";
 import { rec, str } from "../../loose-values.ts";
 import { bearer, mergedHeaders } from "../../providers/http/provider-request.ts";
-import { textFields } from "../hosted/form-fields.ts";
-import { failureOf, listedModel, noImage } from "../hosted/service-answers.ts";
-import { soundModel } from "../hosted/sound-model.ts";
-import { waitFor } from "../hosted/wait-for.ts";
 import type {
   ImageAdapterDeps,
   ImageEvent,
@@ -12,8 +8,12 @@ import type {
   ImageRequest,
   ListedMediaModel,
 } from "../media-adapter.ts";
-import { type FormField, multipart } from "../multipart.ts";
+import { textFields } from "../requests/form-fields.ts";
+import { type FormField, multipart } from "../requests/multipart.ts";
+import { failureOf, listedModel, noImage } from "../requests/service-answers.ts";
+import { waitFor } from "../requests/wait-for.ts";
 import { soundResult } from "./sound-answers.ts";
+import { soundModel } from "./sound-model.ts";
 
 interface StableAudioModel {
   readonly name?: string;

@@ -5,16 +5,16 @@ import {
   requestJson,
 } from "../../providers/http/provider-request.ts";
 import { clamp } from "../durations.ts";
-import { listedModel } from "../hosted/service-answers.ts";
-import { soundModel } from "../hosted/sound-model.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
   ImageInstance,
   ImageRequest,
 } from "../media-adapter.ts";
+import { listedModel } from "../requests/service-answers.ts";
 import { adapter } from "./sound-adapter.ts";
 import { sendForSound } from "./sound-answers.ts";
+import { soundModel } from "./sound-model.ts";
 import { namedVoices, parseVoices, withVoices } from "./voices.ts";
 
 const VOICES_PATH = "/v1/tts/voices";

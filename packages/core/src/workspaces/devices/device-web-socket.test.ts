@@ -2,7 +2,7 @@ import { once } from "node:events";
 import type { AddressInfo } from "node:net";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { WebSocketServer } from "ws";
-import type { MediaSocket } from "../../media/media-socket.ts";
+import type { MediaSocket } from "../../media/requests/media-socket.ts";
 import { DeviceLinks } from "./device-links.ts";
 import { deviceSocket } from "./device-web-socket.ts";
 import { ScriptedChannel } from "./scripted-channel.ts";

@@ -1,7 +1,7 @@
 import { DeviceSocketLine, type DeviceSocketSend } from "@velmora/protocol/device-start";
 import { EventQueue } from "../../event-queue.ts";
 import { parseJson } from "../../loose-values.ts";
-import type { MediaSocket, OpenSocket } from "../../media/media-socket.ts";
+import type { MediaSocket, OpenSocket } from "../../media/requests/media-socket.ts";
 import type { LineChannel } from "../line-channel.ts";
 import type { DeviceLinks } from "./device-links.ts";
 

@@ -1,6 +1,6 @@
-import { type CapabilityTable, lookUp } from "../catalog/capability-table.ts";
 import type { ImageInstance, ListedMediaModel } from "../media-adapter.ts";
-import { listedModel } from "./service-answers.ts";
+import { listedModel } from "../requests/service-answers.ts";
+import { type CapabilityTable, lookUp } from "./capability-table.ts";
 
 /** For services that don't list their models: those known, and those that somebody typed in. */
 export function catalogModels(

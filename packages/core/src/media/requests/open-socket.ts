@@ -1,5 +1,5 @@
 import { WebSocket } from "ws";
-import { EventQueue } from "../event-queue.ts";
+import { EventQueue } from "../../event-queue.ts";
 import type { MediaSocket, OpenSocket } from "./media-socket.ts";
 
 /** Previews of a whole clip are the largest messages that come. */

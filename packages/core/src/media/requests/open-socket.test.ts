@@ -1,8 +1,8 @@
 import type { MediaService } from "@velmora/testkit/media-server/media-server";
 import { expect, test } from "vitest";
-import { allOf } from "./made-media.ts";
+import { allOf } from "../made-media.ts";
+import { trialMediaServer } from "../trial-media-server.ts";
 import { openSocket } from "./open-socket.ts";
-import { trialMediaServer } from "./trial-media-server.ts";
 
 const service = (connected: NonNullable<MediaService["connected"]>): MediaService => ({
   answer: () => new Response(),

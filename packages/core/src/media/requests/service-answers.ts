@@ -6,7 +6,7 @@ import { arr, isRecord, num, parseJson, rec, str } from "../../loose-values.ts";
 import { classifyError, extractErrorMessage, httpError } from "../../providers/provider-errors.ts";
 import { redact } from "../../providers/redact.ts";
 import type { ImageEvent, ImageFinish, ImageInstance, ListedMediaModel } from "../media-adapter.ts";
-import { refusedError } from "../refused-error.ts";
+import { refusedError } from "./refused-error.ts";
 
 /** @param source `detected` by the service, from our `catalog`, or typed in by somebody (`default`) */
 export function listedModel(

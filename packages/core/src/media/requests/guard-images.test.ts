@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { ProviderHttpError } from "../providers/provider-errors.ts";
-import { createImageAdapter, responseLimit } from "./dialects.ts";
+import { ProviderHttpError } from "../../providers/provider-errors.ts";
+import { createImageAdapter, responseLimit } from "../dialects.ts";
+import { allOf, madeInstance } from "../made-media.ts";
+import type { ImageEvent } from "../media-adapter.ts";
 import { guardImages } from "./guard-images.ts";
-import { allOf, madeInstance } from "./made-media.ts";
-import type { ImageEvent } from "./media-adapter.ts";
 import { refusedError } from "./refused-error.ts";
 
 const instance = madeInstance("openai-images", "http://paint:81", { apiKey: "sk-secret-1" });

@@ -1,7 +1,7 @@
 import type { ImageSize } from "@velmora/protocol/images";
-import { imageSize } from "../providers/images/image-header.ts";
-import { freeSize, roundTo } from "./image-sizes.ts";
-import type { ImageRequest } from "./media-adapter.ts";
+import { imageSize } from "../../providers/images/image-header.ts";
+import { freeSize, roundTo } from "../image-sizes.ts";
+import type { ImageRequest } from "../media-adapter.ts";
 
 /** Beyond this many times its own size, a model loses sight of the whole picture. */
 const EDIT_MAX_SCALE = 1.5;

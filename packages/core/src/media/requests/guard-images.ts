@@ -1,5 +1,5 @@
-import { exceptionError, ProviderHttpError } from "../providers/provider-errors.ts";
-import type { ImageEvent, ImageFinish, ImageInstance, ImageRequest } from "./media-adapter.ts";
+import { exceptionError, ProviderHttpError } from "../../providers/provider-errors.ts";
+import type { ImageEvent, ImageFinish, ImageInstance, ImageRequest } from "../media-adapter.ts";
 
 /**
  * Makes sure that a job ends with exactly one `finish`, whatever the dialect's own sequence does:

@@ -1,7 +1,7 @@
-import { resolvePublicHost } from "../permissions/address-guard.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
-import { readCapped } from "../read-capped.ts";
-import { waitFor } from "./hosted/wait-for.ts";
+import { resolvePublicHost } from "../../permissions/address-guard.ts";
+import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import { readCapped } from "../../read-capped.ts";
+import { waitFor } from "./wait-for.ts";
 
 export type MediaKind = "image" | "video" | "sound";
 

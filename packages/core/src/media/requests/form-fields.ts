@@ -1,5 +1,5 @@
 import type { ImageInput } from "../media-adapter.ts";
-import type { FormField } from "../multipart.ts";
+import type { FormField } from "./multipart.ts";
 
 /** In the order given, without those that have no value. */
 export function textFields(
