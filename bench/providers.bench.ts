@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { plainHttpFetch } from "@velmora/core/providers/http/plain-http-fetch";
+import { plainHttpFetch } from "@velmora/core/http/plain-http-fetch";
 import type { ModelAdapter } from "@velmora/core/providers/model-adapter";
 import { defaultLimits, serverName } from "@velmora/core/providers/model-server";
 import { createOpenAICompatibleAdapter } from "@velmora/core/providers/openai-compatible/openai-compatible-adapter";

@@ -1,9 +1,9 @@
 import { homedir } from "node:os";
 import { sep } from "node:path";
 import { importClaudeCode } from "@velmora/core/connectors/import-claude-code";
+import type { HttpFetch } from "@velmora/core/http/follow-redirects";
 import { arr, rec } from "@velmora/core/loose-values";
 import { detectImageServers } from "@velmora/core/media/detect-image-servers";
-import type { HttpFetch } from "@velmora/core/providers/http/follow-redirects";
 import { detectLocalServers } from "@velmora/core/providers/registry/detect-local-servers";
 import type { LineChannel } from "@velmora/core/workspaces/line-channel";
 import { sshConfigHosts } from "@velmora/core/workspaces/ssh/ssh-config-hosts";

@@ -1,6 +1,6 @@
 /** Connects the desktop app to a server: its windows, and what the person lends from this computer. */
 import { parentPort } from "node:worker_threads";
-import { plainHttpFetch } from "@velmora/core/providers/http/plain-http-fetch";
+import { plainHttpFetch } from "@velmora/core/http/plain-http-fetch";
 import { channelOver } from "@velmora/protocol/channel";
 import { processLine, workerLine } from "@velmora/protocol/channel-lines";
 import { type FromConnection, ToConnection } from "@velmora/protocol/connection-messages";

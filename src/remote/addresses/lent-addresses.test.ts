@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
-import { plainHttpFetch } from "@velmora/core/providers/http/plain-http-fetch";
+import { plainHttpFetch } from "@velmora/core/http/plain-http-fetch";
 import type { LineChannel } from "@velmora/core/workspaces/line-channel";
 import { type LentAddress, NO_LENDING } from "@velmora/protocol/device-lending";
 import { MAX_SOCKET_FRAME_BYTES } from "@velmora/protocol/device-start";

@@ -1,4 +1,4 @@
-import type { HttpFetch } from "@velmora/core/providers/http/follow-redirects";
+import type { HttpFetch } from "@velmora/core/http/follow-redirects";
 import type { LineChannel } from "@velmora/core/workspaces/line-channel";
 import type { DeviceLending } from "@velmora/protocol/device-lending";
 import type { DeviceStart } from "@velmora/protocol/device-start";

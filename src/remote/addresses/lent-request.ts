@@ -1,6 +1,6 @@
+import type { HttpFetch } from "@velmora/core/http/follow-redirects";
+import { networkCode } from "@velmora/core/http/network-code";
 import { messageOf } from "@velmora/core/message-of";
-import { networkCode } from "@velmora/core/network-code";
-import type { HttpFetch } from "@velmora/core/providers/http/follow-redirects";
 import type { DeviceHttpLine } from "@velmora/core/workspaces/devices/device-fetch";
 import type { LineChannel } from "@velmora/core/workspaces/line-channel";
 import type { DeviceStart } from "@velmora/protocol/device-start";

@@ -1,8 +1,8 @@
 import { isIPv4 } from "node:net";
 import type { NetworkInterfaceInfo } from "node:os";
+import { readCapped } from "@velmora/core/http/read-capped";
 import { parseJson } from "@velmora/core/loose-values";
 import { mapAtMost } from "@velmora/core/map-at-most";
-import { readCapped } from "@velmora/core/read-capped";
 import { type FoundServer, Health } from "@velmora/protocol/connection";
 
 const DEFAULT_PORT = 7340;

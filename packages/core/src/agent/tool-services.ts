@@ -6,8 +6,8 @@ import type {
 } from "@velmora/protocol/decisions";
 import type { McpServerStatus } from "@velmora/protocol/mcp";
 import type { SettingsSchema } from "@velmora/protocol/settings";
+import type { HttpFetch } from "../http/follow-redirects.ts";
 import type { PermissionContext } from "../permissions/permission-decision.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
 import type { QueuePriority } from "../providers/model-adapter.ts";
 import type { SessionRow } from "../sessions/session-row.ts";
 import type { AgentTool, ToolCallContext, ToolOutput } from "../tools/agent-tool.ts";

@@ -1,10 +1,10 @@
 import { randomBytes } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { readRequest } from "../http/read-request.ts";
 import { isRecord, parseJson, rec, str } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
 import type { ToolDefinition } from "../providers/model-adapter.ts";
-import { readRequest } from "../read-request.ts";
 
 /** The name under which the program knows the lent tools' server. */
 export const MCP_SERVER = "velmora";

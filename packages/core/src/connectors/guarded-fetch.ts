@@ -1,5 +1,5 @@
-import type { AddressPin } from "../permissions/address-guard.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
+import type { AddressPin } from "../http/address-guard.ts";
+import type { HttpFetch } from "../http/follow-redirects.ts";
 
 /** Fails for a host that isn't public; without a pin, the connection looks the host up itself. */
 export type PublicHost = (host: string) => Promise<AddressPin | undefined>;

@@ -11,8 +11,8 @@ import {
 } from "@modelcontextprotocol/client";
 import { getDefaultEnvironment, StdioClientTransport } from "@modelcontextprotocol/client/stdio";
 import type { McpServerConfig } from "@velmora/protocol/mcp";
+import { networkCode } from "../http/network-code.ts";
 import { LineSplitter } from "../line-splitter.ts";
-import { networkCode } from "../network-code.ts";
 import { endedOnProbe } from "./line-transport.ts";
 import { type ClientEvents, newClient } from "./new-client.ts";
 import { programLine } from "./program-line.ts";

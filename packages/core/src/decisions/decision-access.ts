@@ -1,4 +1,4 @@
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../http/follow-redirects.ts";
 import { bearer, jsonHeaders } from "../providers/http/provider-request.ts";
 
 /** What an owner of decision models wants to see. */

@@ -6,9 +6,9 @@ import type {
 } from "@velmora/protocol/decisions";
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { Clock } from "../clock.ts";
+import type { HttpFetch } from "../http/follow-redirects.ts";
+import { networkFailure } from "../http/network-code.ts";
 import { messageOf } from "../message-of.ts";
-import { networkFailure } from "../network-code.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
 import type { QueuePriority } from "../providers/model-adapter.ts";
 import type { ProviderRegistry } from "../providers/registry/provider-registry.ts";
 import { unlessAborted } from "../unless-aborted.ts";

@@ -1,7 +1,7 @@
 import type { DecisionServiceConfig, DecisionStatus } from "@velmora/protocol/decisions";
 import type { Clock } from "../clock.ts";
+import type { HttpFetch } from "../http/follow-redirects.ts";
 import { messageOf } from "../message-of.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
 import { type DecisionAccess, type GetJson, jsonReader } from "./decision-access.ts";
 import type { DecisionOwner, DecisionOwners, DecisionTarget } from "./decision-target.ts";
 import { listService, listTextProvider } from "./list-targets.ts";

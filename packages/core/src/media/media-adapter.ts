@@ -9,8 +9,8 @@ import type {
   SavedImageWorkflow,
 } from "@velmora/protocol/images";
 import type { MessageError } from "@velmora/protocol/messages";
+import type { HttpFetch } from "../http/follow-redirects.ts";
 import type { PlanAccess } from "../providers/chatgpt/chatgpt-auth.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
 import type { HealthResult } from "../providers/model-adapter.ts";
 import type { OpenSocket } from "./requests/media-socket.ts";
 

@@ -1,7 +1,7 @@
 /** What the address of a model server tells about it. */
 import { isIP } from "node:net";
+import { blockedAddress } from "../http/address-guard.ts";
 import { isLocalName } from "../network/local-host-name.ts";
-import { blockedAddress } from "../permissions/address-guard.ts";
 import { withoutTrailingSlashes } from "./http/api-url.ts";
 import type { ServerLimits } from "./model-adapter.ts";
 

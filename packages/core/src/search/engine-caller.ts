@@ -1,5 +1,5 @@
+import type { HttpFetch } from "../http/follow-redirects.ts";
 import { messageOf } from "../message-of.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
 import { Breakers } from "./breakers.ts";
 import { Limiter, type SearchClock } from "./limiter.ts";
 import type { EngineAttempt, SearchEngine, SearchRequest } from "./search-engine.ts";

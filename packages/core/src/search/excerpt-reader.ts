@@ -1,7 +1,7 @@
+import { type ResolveHost, resolvePublicHost } from "../http/address-guard.ts";
+import type { HttpFetch } from "../http/follow-redirects.ts";
+import { readCapped } from "../http/read-capped.ts";
 import { inWorker } from "../in-worker.ts";
-import { type ResolveHost, resolvePublicHost } from "../permissions/address-guard.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
-import { readCapped } from "../read-capped.ts";
 import { unlessAborted } from "../unless-aborted.ts";
 import { BROWSER_HEADERS } from "./engines/keyless-engine.ts";
 import { onDomain } from "./result-url.ts";

@@ -1,7 +1,7 @@
 import type { SearchInput, SearchResult } from "../agent/tool-services.ts";
+import type { HttpFetch } from "../http/follow-redirects.ts";
+import { readCapped } from "../http/read-capped.ts";
 import { messageOf } from "../message-of.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
-import { readCapped } from "../read-capped.ts";
 
 /** A checked query, with domains as plain names. */
 export interface SearchRequest {

@@ -1,7 +1,7 @@
 import type { SearchStatus } from "@velmora/protocol/rpc/contract-frame";
 import type { SearchAnswer, SearchInput, SearchResult } from "../agent/tool-services.ts";
 import { systemClock } from "../clock.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../http/follow-redirects.ts";
 import { checkQuery, refuseSecrets } from "./check-query.ts";
 import { EngineCaller } from "./engine-caller.ts";
 import { keylessEngines, type SearchEndpoints } from "./engines/keyless-engines.ts";

@@ -1,8 +1,8 @@
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
-import { plainHttpFetch } from "../providers/http/plain-http-fetch.ts";
+import type { HttpFetch } from "../http/follow-redirects.ts";
+import { plainHttpFetch } from "../http/plain-http-fetch.ts";
 import { trialCall } from "./trial-call.ts";
 import { createWebFetchTool, type WebFetchDeps } from "./web-fetch-tool.ts";
 

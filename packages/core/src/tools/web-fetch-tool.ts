@@ -2,14 +2,10 @@ import { z } from "zod";
 import { cutText } from "../cut-text.ts";
 import { canExtractText, extractText } from "../files/extract-text.ts";
 import { htmlToMarkdown } from "../html/html-to-markdown.ts";
+import { type AddressPin, type ResolveHost, resolvePublicHost } from "../http/address-guard.ts";
+import type { HttpFetch } from "../http/follow-redirects.ts";
+import { readCapped } from "../http/read-capped.ts";
 import { messageOf } from "../message-of.ts";
-import {
-  type AddressPin,
-  type ResolveHost,
-  resolvePublicHost,
-} from "../permissions/address-guard.ts";
-import type { HttpFetch } from "../providers/http/follow-redirects.ts";
-import { readCapped } from "../read-capped.ts";
 import { unlessAborted } from "../unless-aborted.ts";
 import {
   type AgentTool,

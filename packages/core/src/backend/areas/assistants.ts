@@ -5,7 +5,7 @@ import type { DecisionOwner } from "../../decisions/decision-target.ts";
 import { BuiltinSpeech } from "../../dictation/builtin/builtin-speech.ts";
 import type { DictationOwner } from "../../dictation/dictation-choices.ts";
 import { DictationService } from "../../dictation/dictation-service.ts";
-import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
+import { plainHttpFetch } from "../../http/plain-http-fetch.ts";
 import type { Area } from "../area.ts";
 import { isAdmin, isAnyone } from "../clients/connection.ts";
 import { sendDecisions } from "../clients/send-decisions.ts";

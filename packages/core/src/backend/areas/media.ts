@@ -1,3 +1,4 @@
+import { plainHttpFetch } from "../../http/plain-http-fetch.ts";
 import { createImageAdapter } from "../../media/dialects.ts";
 import {
   ImageProviderRegistry,
@@ -5,7 +6,6 @@ import {
 } from "../../media/registry/image-provider-registry.ts";
 import type { PersonalMediaAccess } from "../../media/registry/personal-media-servers.ts";
 import { openSocket } from "../../media/requests/open-socket.ts";
-import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
 import { PersonalServerRepo } from "../../providers/registry/personal-server-repo.ts";
 import { deviceFetch } from "../../workspaces/devices/device-fetch.ts";
 import { deviceSocket } from "../../workspaces/devices/device-web-socket.ts";

@@ -1,6 +1,6 @@
 import { RequestInspector } from "../../developer/request-inspector.ts";
+import { plainHttpFetch } from "../../http/plain-http-fetch.ts";
 import { createAdapter } from "../../providers/create-adapter.ts";
-import { plainHttpFetch } from "../../providers/http/plain-http-fetch.ts";
 import type {
   PersonalAccess,
   PersonalProviderRepo,

@@ -12,7 +12,7 @@ import type {
   ReportScreenshotInfo,
 } from "@velmora/protocol/reports";
 import type { SettingsSchema } from "@velmora/protocol/settings";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { ReportSendError } from "../../reports/report-send-error.ts";
 import type { Area } from "../area.ts";
 import { reportHandlers } from "../handlers/reports.ts";

@@ -1,6 +1,6 @@
 import { type McpServerStatus, mcpToolName } from "@velmora/protocol/mcp";
 import type { AddedConnector, NewConnector } from "../../agent/tool-services.ts";
-import { assertPublicHost } from "../../permissions/address-guard.ts";
+import { assertPublicHost } from "../../http/address-guard.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { Services } from "../services.ts";
 import { writeSettings } from "../write-settings.ts";

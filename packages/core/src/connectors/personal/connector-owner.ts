@@ -1,5 +1,5 @@
 import type { McpServerConfig, McpServerStatus } from "@velmora/protocol/mcp";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { personalSecretOf } from "../../secrets/personal-secrets.ts";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { McpManagerDeps } from "../connector-deps.ts";

@@ -8,8 +8,8 @@ import {
   type PersonalConnectorInput,
   type PersonalConnectorView,
 } from "@velmora/protocol/mcp";
+import { resolvePublicHost } from "../../http/address-guard.ts";
 import { Listeners } from "../../listeners.ts";
-import { resolvePublicHost } from "../../permissions/address-guard.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
 import type { PublicHost } from "../guarded-fetch.ts";
 import type { McpManager } from "../mcp-manager.ts";

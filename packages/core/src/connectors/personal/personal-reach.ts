@@ -1,4 +1,4 @@
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { deviceFetch } from "../../workspaces/devices/device-fetch.ts";
 import type { DeviceLinks } from "../../workspaces/devices/device-links.ts";
 import { connectorFingerprint } from "../connector-fingerprint.ts";

@@ -2,7 +2,7 @@ import { lstat, readdir, readFile, rm } from "node:fs/promises";
 import { basename, join, relative, sep } from "node:path";
 import { z } from "zod";
 import { pathOps } from "../../fs/path-ops.ts";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { parseSkill } from "../discover-skills.ts";
 import { type Download, downloadRepo } from "./download-repo.ts";
 import { InstallError } from "./install-error.ts";

@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { parseJson } from "../../loose-values.ts";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
 import { downloadRepo } from "../installs/download-repo.ts";
 import { InstallError } from "../installs/install-error.ts";
 import { parseMarketplace } from "../installs/repository-source.ts";

@@ -2,7 +2,7 @@ import { rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import { pathOps } from "../../fs/path-ops.ts";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { hostFs } from "../host-fs.ts";
 import { type Download, downloadRepo } from "../installs/download-repo.ts";
 import { InstallError } from "../installs/install-error.ts";

@@ -2,7 +2,7 @@
 import type { Message } from "@velmora/protocol/messages";
 import type { Mode, SettingsSchema } from "@velmora/protocol/settings";
 import type { FileRepo } from "../../files/file-repo.ts";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
 import type { BlobStore } from "../../store/blob-store.ts";
 import type { Database } from "../../store/database.ts";
 import type { ImageProviderRegistry } from "../registry/image-provider-registry.ts";

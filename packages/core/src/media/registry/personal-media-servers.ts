@@ -5,7 +5,7 @@ import type {
   PersonalImageProviderType,
 } from "@velmora/protocol/images";
 import type { Clock } from "../../clock.ts";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { byName } from "../../providers/registry/by-place.ts";
 import { checkDraft } from "../../providers/registry/check-draft.ts";
 import type { ModelCache } from "../../providers/registry/model-cache.ts";

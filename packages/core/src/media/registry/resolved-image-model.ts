@@ -1,5 +1,5 @@
 import type { ImageModelInfo, ImageProviderConfig } from "@velmora/protocol/images";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
 import type { ImageAdapter } from "../media-adapter.ts";
 
 /** A media model that somebody is about to use. */

@@ -1,6 +1,6 @@
-import { resolvePublicHost } from "../../permissions/address-guard.ts";
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
-import { readCapped } from "../../read-capped.ts";
+import { resolvePublicHost } from "../../http/address-guard.ts";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
+import { readCapped } from "../../http/read-capped.ts";
 import { waitFor } from "./wait-for.ts";
 
 export type MediaKind = "image" | "video" | "sound";

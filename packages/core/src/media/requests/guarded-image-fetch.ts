@@ -1,4 +1,4 @@
-import type { HttpFetch } from "../../providers/http/follow-redirects.ts";
+import type { HttpFetch } from "../../http/follow-redirects.ts";
 
 export const MAX_RESPONSE_BYTES = 256 * 1_048_576;
 

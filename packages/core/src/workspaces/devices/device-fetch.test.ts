@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
 import type { DeviceStart } from "@velmora/protocol/device-start";
 import { expect, onTestFinished, test } from "vitest";
-import { networkCode } from "../../network-code.ts";
+import { networkCode } from "../../http/network-code.ts";
 import { deviceFetch } from "./device-fetch.ts";
 import { DeviceLinks } from "./device-links.ts";
 import { ScriptedChannel } from "./scripted-channel.ts";

@@ -1,4 +1,4 @@
-import type { AddressPin } from "../../permissions/address-guard.ts";
+import type { AddressPin } from "./address-guard.ts";
 
 /** Like `fetch`. A pin fixes the addresses to which the connection may go. */
 export type HttpFetch = (

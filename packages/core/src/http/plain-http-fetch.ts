@@ -3,7 +3,7 @@ import http, { type ClientRequest, type IncomingMessage } from "node:http";
 import https from "node:https";
 import { pipeline, type Readable, type Transform } from "node:stream";
 import { createBrotliDecompress, createGunzip, createInflate } from "node:zlib";
-import { pinnedLookup } from "../../permissions/address-guard.ts";
+import { pinnedLookup } from "./address-guard.ts";
 import { followRedirects, type HttpFetch } from "./follow-redirects.ts";
 
 export const DEFAULT_IDLE_MS = 900_000;
