@@ -1,9 +1,9 @@
 import { posix, win32 } from "node:path";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutText } from "../cut-text.ts";
+import { escapeAttr } from "../escape-attr.ts";
 import type { NodeWorkspaceFs } from "../fs/local-files.ts";
 import { pathOps } from "../fs/path-ops.ts";
-import { escapeAttr } from "../tools/escape-attr.ts";
 
 /** A Markdown file of instructions for agents. The header above them tells how the kinds rank. */
 export interface InstructionFile {

@@ -1,6 +1,6 @@
 import { escapeTags } from "@velmora/protocol/tags";
+import { escapeAttr } from "../escape-attr.ts";
 import type { SystemBlock } from "../providers/model-adapter.ts";
-import { escapeAttr } from "../tools/escape-attr.ts";
 import { envBlock } from "./env-block.ts";
 import { fillTemplate } from "./fill-template.ts";
 import { instructionsElement, renderInstructions } from "./instruction-files.ts";

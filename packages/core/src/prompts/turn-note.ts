@@ -5,8 +5,8 @@ import { isPlanMode, type Mode, PermissionMode } from "@velmora/protocol/setting
 import { escapeTags } from "@velmora/protocol/tags";
 import type { LocalDate } from "../agent/context/local-date.ts";
 import { cutText } from "../cut-text.ts";
+import { escapeAttr } from "../escape-attr.ts";
 import { approvedMode, PERMISSION_MODE_LABELS } from "../permissions/approved-mode.ts";
-import { escapeAttr } from "../tools/escape-attr.ts";
 import { effortNote, type Ultracode, ultracodeNote } from "./effort-notes.ts";
 import { NoteDraft } from "./note-draft.ts";
 import { type Note, type NoteState, notesWith, turnsSince } from "./note-state.ts";

@@ -1,12 +1,12 @@
 import type { SessionSummary } from "@velmora/protocol/domain";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutText } from "../../cut-text.ts";
+import { escapeAttr } from "../../escape-attr.ts";
 import type { InstructionFile } from "../../prompts/instruction-files.ts";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
 import type { RepositoryFacts } from "../../prompts/turn-note.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
-import { escapeAttr } from "../../tools/escape-attr.ts";
 import type { Outbox } from "../messages/outbox.ts";
 import type { FoldersPort } from "../ports.ts";
 import type { Notices } from "../runs/notices.ts";

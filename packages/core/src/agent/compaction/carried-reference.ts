@@ -1,8 +1,8 @@
 import type { Message, Part, ToolCallPart, ToolResultPart } from "@velmora/protocol/messages";
 import { cutText } from "../../cut-text.ts";
+import { unescapeAttr } from "../../escape-attr.ts";
 import { isPlainObject } from "../../json-path.ts";
 import { approvedMode } from "../../permissions/approved-mode.ts";
-import { unescapeAttr } from "../../tools/escape-attr.ts";
 
 export const CARRIED_SKILL_CHARS = 8_000;
 const CARRIED_SKILLS = 3;

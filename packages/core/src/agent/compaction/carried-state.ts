@@ -1,8 +1,8 @@
 import { type Message, messageText } from "@velmora/protocol/messages";
 import type { Checkpoints } from "../../checkpoints/checkpoints.ts";
+import { unescapeAttr } from "../../escape-attr.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
-import { unescapeAttr } from "../../tools/escape-attr.ts";
 import { inputText } from "./carried-reference.ts";
 import type { CarriedState } from "./summary-transcript.ts";
 

@@ -2,8 +2,8 @@ import type { Todo } from "@velmora/protocol/domain";
 import type { Message, Part, ToolCallPart, ToolResultPart } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutToEnd, headTail } from "../../cut-text.ts";
+import { unescapeAttr } from "../../escape-attr.ts";
 import { isPlainObject } from "../../json-path.ts";
-import { unescapeAttr } from "../../tools/escape-attr.ts";
 
 const CALL_CHARS = 1_000;
 const RESULT_CHARS = 2_000;

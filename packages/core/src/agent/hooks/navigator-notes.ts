@@ -1,16 +1,16 @@
 import { messageText } from "@velmora/protocol/messages";
 import { escapeTags, MESSAGE_TAGS } from "@velmora/protocol/tags";
 import { cutText } from "../../cut-text.ts";
+import { escapeAttr } from "../../escape-attr.ts";
 import { template } from "../../prompts/template.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
-import { escapeAttr } from "../../tools/escape-attr.ts";
 import { requireSession } from "../chat/require-session.ts";
 import { askerOf } from "../chat/session-kinds.ts";
+import { collectText } from "../collect-text.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
 import { actorFor, type TurnActor } from "../people/turn-actor.ts";
 import type { ChatServiceDeps, CoopParticipant } from "../ports.ts";
-import { collectText } from "../runs/collect-text.ts";
 import type { UsageGate } from "../runs/usage-gate.ts";
 import type { ToolCall } from "../turn/turn-options.ts";
 

@@ -3,6 +3,7 @@ import { RUNNER_ANCESTOR_NAMES } from "@velmora/protocol/runner";
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutText } from "../../cut-text.ts";
+import { escapeAttr } from "../../escape-attr.ts";
 import { flavorOfSep, pathOps } from "../../fs/path-ops.ts";
 import { isPlainObject } from "../../json-path.ts";
 import {
@@ -14,7 +15,6 @@ import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
-import { escapeAttr } from "../../tools/escape-attr.ts";
 import { modelText } from "../../tools/model-text.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import { isSubagent } from "../chat/session-kinds.ts";

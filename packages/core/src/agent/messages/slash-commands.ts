@@ -1,8 +1,8 @@
 import { type Message, messageText } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
+import { escapeAttr } from "../../escape-attr.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
-import { escapeAttr } from "../../tools/escape-attr.ts";
 import type { ExtensionCatalog } from "../ports.ts";
 
 export interface SlashCommandsDeps {

@@ -2,8 +2,8 @@ import { escapeTags } from "@velmora/protocol/tags";
 import { type TemplateOverrides, template } from "../../prompts/template.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import { requireSession } from "../chat/require-session.ts";
+import { collectText } from "../collect-text.ts";
 import type { ChatServiceDeps } from "../ports.ts";
-import { collectText } from "./collect-text.ts";
 import type { SubAgents } from "./sub-agents.ts";
 import type { UsageGate } from "./usage-gate.ts";
 

@@ -3,8 +3,8 @@
  * the history shows calls and results as tagged text, and calls are read out of the reply.
  */
 import type { Message, Part } from "@velmora/protocol/messages";
+import { escapeAttr } from "../../escape-attr.ts";
 import { rec, str } from "../../loose-values.ts";
-import { escapeAttr } from "../../tools/escape-attr.ts";
 import { adapterOperations } from "../adapter-operations.ts";
 import type { ChatRequest, ModelAdapter, StreamEvent, ToolDefinition } from "../model-adapter.ts";
 import { textOf } from "../prompt-text.ts";
