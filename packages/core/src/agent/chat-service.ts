@@ -14,10 +14,10 @@ import type { WaitingMessages } from "./messages/waiting-messages.ts";
 import type { Answering } from "./people/answering.ts";
 import type { InteractionBroker } from "./people/interactions.ts";
 import type { BrowserChange, ChatServiceDeps } from "./ports.ts";
-import type { BackgroundTasks } from "./runs/background-tasks.ts";
-import type { Delegation } from "./runs/delegation.ts";
 import type { Loops } from "./runs/loops.ts";
 import type { Stopping } from "./runs/stopping.ts";
+import type { BackgroundTasks } from "./sub-agents/background-tasks.ts";
+import type { Delegation } from "./sub-agents/delegation.ts";
 
 /** Owns every conversation while it runs: the door through which the rest of the backend comes. */
 export class ChatService {

@@ -2,9 +2,9 @@ import type { RunEvent } from "@velmora/protocol/domain";
 import type { Message } from "@velmora/protocol/messages";
 import { render, type TemplateOverrides, template } from "../../prompts/template.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
-import { collectText } from "../collect-text.ts";
 import { type Calibration, DEFAULT_CHARS_PER_TOKEN } from "../context/calibration.ts";
 import type { ResolvedModel, UsageEntry } from "../ports.ts";
+import { collectText } from "../side-requests/collect-text.ts";
 import { summarize } from "./summarize.ts";
 import { renderForSummary } from "./summary-transcript.ts";
 

@@ -7,11 +7,11 @@ import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { requireSession } from "../chat/require-session.ts";
 import { askerOf } from "../chat/session-kinds.ts";
-import { collectText } from "../collect-text.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
 import { actorFor, type TurnActor } from "../people/turn-actor.ts";
 import type { ChatServiceDeps, CoopParticipant } from "../ports.ts";
 import type { UsageGate } from "../runs/usage-gate.ts";
+import { collectText } from "../side-requests/collect-text.ts";
 import type { ToolCall } from "../turn/turn-options.ts";
 
 const NAVIGATED_TOOLS: ReadonlySet<string> = new Set(["Edit", "Write"]);

@@ -2,7 +2,7 @@ import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { Outbox } from "../messages/outbox.ts";
 import type { SessionRules } from "../permissions/session-rules.ts";
 import type { Runs } from "../runs/runs.ts";
-import type { SubAgents } from "../runs/sub-agents.ts";
+import type { SubAgents } from "../sub-agents/sub-agents.ts";
 import type { CoopTurns } from "./coop-turns.ts";
 import type { InteractionBroker } from "./interactions.ts";
 

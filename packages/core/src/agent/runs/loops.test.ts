@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { BackgroundTasks } from "./background-tasks.ts";
+import { BackgroundTasks } from "../sub-agents/background-tasks.ts";
 import { LoopLimitError, Loops } from "./loops.ts";
 
 const MINUTE = 60_000;

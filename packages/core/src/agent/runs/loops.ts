@@ -7,7 +7,7 @@ import {
   LOOP_MIN_INTERVAL_MS,
 } from "@velmora/protocol/loops";
 import { newId } from "../../store/new-id.ts";
-import type { BackgroundTasks, TaskEnd } from "./background-tasks.ts";
+import type { BackgroundTasks, TaskEnd } from "../sub-agents/background-tasks.ts";
 
 export interface LoopsDeps {
   readonly tasks: Pick<BackgroundTasks, "addLoop" | "endLoop" | "loopChanged">;

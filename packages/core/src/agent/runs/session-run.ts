@@ -16,6 +16,9 @@ import { expandSlash } from "../messages/slash-commands.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
 import type { TurnActor } from "../people/turn-actor.ts";
 import type { ChatServiceDeps, ResolvedModel, SessionHooks, ToolsPort } from "../ports.ts";
+import type { Suggestions } from "../side-requests/suggestions.ts";
+import type { Titles } from "../side-requests/titles.ts";
+import { type SubAgents, stepCap } from "../sub-agents/sub-agents.ts";
 import { runTurn } from "../turn/run-turn.ts";
 import type { PreparedRequest, TurnOptions, TurnResult } from "../turn/turn-options.ts";
 import { furtherRounds } from "./further-rounds.ts";
@@ -23,9 +26,6 @@ import type { GoalChecks } from "./goals.ts";
 import { runStore } from "./run-store.ts";
 import type { Runs, TurnStart } from "./runs.ts";
 import { type SessionStatuses, turnErrorOf } from "./session-status.ts";
-import { type SubAgents, stepCap } from "./sub-agents.ts";
-import type { Suggestions } from "./suggestions.ts";
-import type { Titles } from "./titles.ts";
 import type { UsageGate } from "./usage-gate.ts";
 
 /** After a request overflowed the window, the next may fill this share of what it was. */

@@ -7,12 +7,12 @@ import type { Caller } from "../messages/messages.ts";
 import type { Outbox } from "../messages/outbox.ts";
 import { keptOnStop } from "../messages/outbox-rules.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
-import type { BackgroundTasks } from "./background-tasks.ts";
+import type { BackgroundTasks } from "../sub-agents/background-tasks.ts";
+import type { SubAgents } from "../sub-agents/sub-agents.ts";
 import type { Loops } from "./loops.ts";
 import type { Notices } from "./notices.ts";
 import type { RunSlot, Runs } from "./runs.ts";
 import type { SessionStatuses } from "./session-status.ts";
-import type { SubAgents } from "./sub-agents.ts";
 
 export const STOP_GRACE_MS = 3_000;
 

@@ -7,7 +7,7 @@ import { type AgentTool, textOutput } from "../../tools/agent-tool.ts";
 import { withChangeReason } from "../../tools/code/change-reason.ts";
 import { createCodeTools } from "../../tools/code/code-tools.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
-import type { BackgroundTasks } from "../runs/background-tasks.ts";
+import type { BackgroundTasks } from "../sub-agents/background-tasks.ts";
 import type { ToolServices } from "../tool-services.ts";
 
 export interface FolderToolsDeps {

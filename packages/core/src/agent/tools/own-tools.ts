@@ -24,9 +24,9 @@ import { requireSession } from "../chat/require-session.ts";
 import type { SessionModels } from "../chat/session-models.ts";
 import type { InteractionBroker } from "../people/interactions.ts";
 import type { ChatServiceDeps } from "../ports.ts";
-import type { BackgroundTasks } from "../runs/background-tasks.ts";
-import { answerFromPage, type PageAnswersDeps } from "../runs/page-answers.ts";
-import type { SessionMessages } from "../runs/session-messages.ts";
+import { answerFromPage, type PageAnswersDeps } from "../side-requests/page-answers.ts";
+import type { BackgroundTasks } from "../sub-agents/background-tasks.ts";
+import type { SessionMessages } from "../sub-agents/session-messages.ts";
 import { loadSkill } from "./load-skill.ts";
 
 export interface OwnToolsDeps

@@ -1,6 +1,6 @@
 import type { Approve } from "../../tools/approve.ts";
 import type { ToolsPort } from "../ports.ts";
-import { SessionMessages, type SessionMessagesDeps } from "../runs/session-messages.ts";
+import { SessionMessages, type SessionMessagesDeps } from "../sub-agents/session-messages.ts";
 import { FolderTools, type FolderToolsDeps } from "./folder-tools.ts";
 import { type OwnToolsDeps, ownTools } from "./own-tools.ts";
 import { type PersonComputerDeps, personComputer } from "./person-computer.ts";

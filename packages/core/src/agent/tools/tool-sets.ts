@@ -5,7 +5,7 @@ import { BUILTIN_TOOLS } from "../../tools/builtin-tools.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import { isMergedChat } from "../chat/session-kinds.ts";
 import type { ChatServiceDeps } from "../ports.ts";
-import type { SubAgents } from "../runs/sub-agents.ts";
+import type { SubAgents } from "../sub-agents/sub-agents.ts";
 import type { FolderTools } from "./folder-tools.ts";
 import { followFolder } from "./follow-folder.ts";
 import { isOffered, type SessionFacts, type SessionKind } from "./offers.ts";

@@ -1,7 +1,7 @@
 import type { QueuePriority } from "../../providers/model-adapter.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
-import { collectText, type HelperRequest } from "../collect-text.ts";
 import type { ResolvedModel, UsageEntry } from "../ports.ts";
+import { collectText, type HelperRequest } from "./collect-text.ts";
 
 /** What a model is asked about a conversation, beside its turns. */
 export interface SideQuestion extends Pick<HelperRequest, "maxOutputTokens" | "user"> {

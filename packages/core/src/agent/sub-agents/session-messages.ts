@@ -9,11 +9,11 @@ import { LIST_SESSIONS_MAX, type ListedSession } from "../../tools/session/list-
 import { requireSession } from "../chat/require-session.ts";
 import type { SessionModels } from "../chat/session-models.ts";
 import type { ChatServiceDeps } from "../ports.ts";
+import type { NextTurns } from "../runs/next-turns.ts";
+import { MAX_WAKES, type Notices } from "../runs/notices.ts";
+import type { Runs } from "../runs/runs.ts";
 import type { ToolServices } from "../tool-services.ts";
 import { agentTaskId, type BackgroundTasks } from "./background-tasks.ts";
-import type { NextTurns } from "./next-turns.ts";
-import { MAX_WAKES, type Notices } from "./notices.ts";
-import type { Runs } from "./runs.ts";
 import type { SubAgents } from "./sub-agents.ts";
 
 /** How many turns in a row messages between sessions may start, without a word of the person. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { ChatRequest, StreamEvent } from "../providers/model-adapter.ts";
-import { madeModel } from "./chat/made-model.ts";
+import type { ChatRequest, StreamEvent } from "../../providers/model-adapter.ts";
+import { madeModel } from "../chat/made-model.ts";
 import { collectText } from "./collect-text.ts";
 
 const signal = new AbortController().signal;

@@ -9,10 +9,10 @@ import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
 import type { ChatServiceDeps, ResolvedModel } from "../ports.ts";
+import type { GoalChecks, GoalVerdict } from "../runs/goals.ts";
+import type { UsageGate } from "../runs/usage-gate.ts";
 import { endsAsking } from "./ends-asking.ts";
-import type { GoalChecks, GoalVerdict } from "./goals.ts";
 import { askBeside } from "./side-question.ts";
-import type { UsageGate } from "./usage-gate.ts";
 
 const GOAL_CHECK_CHARS = 16_000;
 const REQUEST_CHARS = 3_000;

@@ -8,9 +8,9 @@ import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
 import type { SessionMemory } from "../chat/session-memory.ts";
 import type { ChatServiceDeps, ResolvedModel } from "../ports.ts";
+import type { UsageGate } from "../runs/usage-gate.ts";
+import type { SubAgents } from "../sub-agents/sub-agents.ts";
 import { askBeside } from "./side-question.ts";
-import type { SubAgents } from "./sub-agents.ts";
-import type { UsageGate } from "./usage-gate.ts";
 
 /** How many of the person's messages the guess goes by. */
 const SUGGESTION_HISTORY = 12;

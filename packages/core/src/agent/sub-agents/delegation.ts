@@ -16,13 +16,13 @@ import type { SessionModels } from "../chat/session-models.ts";
 import type { Messages } from "../messages/messages.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
 import type { AgentEntry, ChatServiceDeps } from "../ports.ts";
+import type { NextTurns } from "../runs/next-turns.ts";
+import type { Notices } from "../runs/notices.ts";
+import type { Runs } from "../runs/runs.ts";
+import type { Stopping } from "../runs/stopping.ts";
 import { AgentLinks } from "./agent-links.ts";
 import { type AgentEnd, agentEnd, failed, STOPPED, withUnread } from "./agent-reports.ts";
 import type { BackgroundTasks } from "./background-tasks.ts";
-import type { NextTurns } from "./next-turns.ts";
-import type { Notices } from "./notices.ts";
-import type { Runs } from "./runs.ts";
-import type { Stopping } from "./stopping.ts";
 import type { AgentPlace, SubAgents } from "./sub-agents.ts";
 
 export interface DelegationDeps

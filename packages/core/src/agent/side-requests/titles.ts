@@ -6,9 +6,9 @@ import { withoutBlocked } from "../../sessions/blocked-messages.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { ChatServiceDeps, ResolvedModel, ToolsPort } from "../ports.ts";
+import type { UsageGate } from "../runs/usage-gate.ts";
+import type { SubAgents } from "../sub-agents/sub-agents.ts";
 import { askBeside } from "./side-question.ts";
-import type { SubAgents } from "./sub-agents.ts";
-import type { UsageGate } from "./usage-gate.ts";
 
 const TITLE_CHARS = 80;
 const TITLE_WORDS = 6;

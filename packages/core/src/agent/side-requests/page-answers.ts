@@ -2,10 +2,10 @@ import { escapeTags } from "@velmora/protocol/tags";
 import { type TemplateOverrides, template } from "../../prompts/template.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import { requireSession } from "../chat/require-session.ts";
-import { collectText } from "../collect-text.ts";
 import type { ChatServiceDeps } from "../ports.ts";
-import type { SubAgents } from "./sub-agents.ts";
-import type { UsageGate } from "./usage-gate.ts";
+import type { UsageGate } from "../runs/usage-gate.ts";
+import type { SubAgents } from "../sub-agents/sub-agents.ts";
+import { collectText } from "./collect-text.ts";
 
 const MAX_OUTPUT_TOKENS = 4_000;
 

@@ -1,9 +1,9 @@
 import { nativeEfforts } from "@velmora/protocol/effort";
 import type { Usage } from "@velmora/protocol/messages";
 import type { Effort } from "@velmora/protocol/models";
-import type { QueueOptions, SystemBlock } from "../providers/model-adapter.ts";
-import { loneQuestion } from "../sessions/new-message.ts";
-import type { ResolvedModel } from "./ports.ts";
+import type { QueueOptions, SystemBlock } from "../../providers/model-adapter.ts";
+import { loneQuestion } from "../../sessions/new-message.ts";
+import type { ResolvedModel } from "../ports.ts";
 
 /** A question to a model beside the conversations. */
 export interface HelperRequest {
