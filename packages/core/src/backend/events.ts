@@ -4,7 +4,7 @@ import { sendDecisions } from "./clients/send-decisions.ts";
 import { sendWorkspaces } from "./clients/send-workspaces.ts";
 import { settingsFor } from "./clients/shown-to.ts";
 import type { Services } from "./services.ts";
-import { whenChanged } from "./when-changed.ts";
+import { whenChanged } from "./settings/when-changed.ts";
 
 /**
  * What has to happen in a certain order when something changes. Events that concern one area alone

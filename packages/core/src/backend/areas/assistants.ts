@@ -11,8 +11,8 @@ import { isAdmin, isAnyone } from "../clients/connection.ts";
 import { sendDecisions } from "../clients/send-decisions.ts";
 import { decisionHandlers } from "../handlers/decisions.ts";
 import { dictationHandlers } from "../handlers/dictation.ts";
-import { resolveRefs } from "../resolve-refs.ts";
 import type { Services } from "../services.ts";
+import { resolveRefs } from "../settings/resolve-refs.ts";
 
 const IDLE_MS = 60_000;
 

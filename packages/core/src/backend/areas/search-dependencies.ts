@@ -4,8 +4,8 @@ import { createExcerptReader } from "../../search/excerpt-reader.ts";
 import type { SearchServiceDeps } from "../../search/search-service.ts";
 import { recentSecretValues } from "../../secrets/recent-secret-values.ts";
 import { decisionHelper } from "../decision-helper.ts";
-import { resolveRefs } from "../resolve-refs.ts";
 import type { Services } from "../services.ts";
+import { resolveRefs } from "../settings/resolve-refs.ts";
 
 export function searchDependencies(services: Services): SearchServiceDeps {
   const { platform, fetch, settings, secrets } = services;

@@ -4,7 +4,7 @@ import { startShareServer } from "../../network/share-server.ts";
 import type { Area } from "../area.ts";
 import type { Logger } from "../backend-platform.ts";
 import { networkHandlers } from "../handlers/network.ts";
-import { NetworkSharing } from "../network-sharing.ts";
+import { NetworkSharing } from "../network/network-sharing.ts";
 
 export interface SharingServices {
   readonly networkServer: NetworkServer;

@@ -21,8 +21,8 @@ import { instructionHandlers } from "../handlers/instructions.ts";
 import { projectHandlers } from "../handlers/projects.ts";
 import { secretHandlers } from "../handlers/secrets.ts";
 import { settingsHandlers } from "../handlers/settings.ts";
-import { PromptOverrides } from "../prompt-overrides.ts";
 import type { Services } from "../services.ts";
+import { PromptOverrides } from "../settings/prompt-overrides.ts";
 
 export interface StorageServices {
   readonly database: Database;

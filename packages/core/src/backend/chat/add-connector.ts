@@ -3,7 +3,7 @@ import type { AddedConnector, NewConnector } from "../../agent/tool-services.ts"
 import { assertPublicHost } from "../../http/address-guard.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { Services } from "../services.ts";
-import { writeSettings } from "../write-settings.ts";
+import { writeSettings } from "../settings/write-settings.ts";
 import { lentSoon } from "./lent-soon.ts";
 
 /** On a server it becomes one of the person's own, on a desktop one of the app's. */

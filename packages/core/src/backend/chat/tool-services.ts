@@ -1,7 +1,7 @@
 import { participantKeyId } from "@velmora/protocol/coop";
 import type { ToolServices } from "../../agent/tool-services.ts";
-import { resolveRefs } from "../resolve-refs.ts";
 import type { Services } from "../services.ts";
+import { resolveRefs } from "../settings/resolve-refs.ts";
 import { addConnector } from "./add-connector.ts";
 import { ChatSandboxes } from "./chat-sandboxes.ts";
 import { connectorTools } from "./connector-tools.ts";

@@ -5,7 +5,7 @@ import { isOf } from "../clients/connection.ts";
 import { accountErrors } from "../error-wrappers.ts";
 import { me, mySignIn } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
-import { phoneAddresses } from "../phone-addresses.ts";
+import { phoneAddresses } from "../network/phone-addresses.ts";
 import { ownBlobsOnly } from "../sessions/message-checks.ts";
 
 export const accountHandlers: HandlerFamily = (services) => {

@@ -3,7 +3,7 @@ import { DEVICE_LINK_PROTOCOL } from "@velmora/protocol/device-link";
 import { isLocal } from "../backend-platform.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { canShare } from "../network-sharing.ts";
+import { canShare } from "../network/network-sharing.ts";
 
 export const appHandlers: HandlerFamily = ({ platform, settings, temporaryChats, coopHost }) => ({
   "app.info": (_input, { connection }) => {

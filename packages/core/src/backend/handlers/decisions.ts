@@ -4,9 +4,9 @@ import { serviceFromDraft } from "../../decisions/service-from-draft.ts";
 import { isAdmin } from "../clients/connection.ts";
 import { decisionErrors, settingErrors } from "../error-wrappers.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { resolveRefs } from "../resolve-refs.ts";
-import { secretUsage } from "../secret-usage.ts";
-import { writeSettings } from "../write-settings.ts";
+import { resolveRefs } from "../settings/resolve-refs.ts";
+import { secretUsage } from "../settings/secret-usage.ts";
+import { writeSettings } from "../settings/write-settings.ts";
 
 /** Decision models, and the services that admins add for nothing else. */
 export const decisionHandlers: HandlerFamily = (services) => {

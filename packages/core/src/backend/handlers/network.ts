@@ -1,6 +1,6 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { HandlerFamily } from "../handler-family.ts";
-import { canShare, type NetworkSharing } from "../network-sharing.ts";
+import { canShare, type NetworkSharing } from "../network/network-sharing.ts";
 
 export const networkHandlers: HandlerFamily = ({ platform, networkShare }) => {
   const share = (): NetworkSharing => {

@@ -2,7 +2,7 @@ import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { SecretSummary } from "@velmora/protocol/workspaces";
 import { isPersonalSecret } from "../../secrets/personal-secrets.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { secretUsage } from "../secret-usage.ts";
+import { secretUsage } from "../settings/secret-usage.ts";
 
 /** The keys and tokens that admins manage by hand. */
 export const secretHandlers: HandlerFamily = ({ secrets, settings }) => {

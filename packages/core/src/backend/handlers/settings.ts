@@ -4,7 +4,7 @@ import { isPersonalSecret } from "../../secrets/personal-secrets.ts";
 import { settingsFor } from "../clients/shown-to.ts";
 import { settingErrors } from "../error-wrappers.ts";
 import type { HandlerFamily } from "../handler-family.ts";
-import { writeSettings } from "../write-settings.ts";
+import { writeSettings } from "../settings/write-settings.ts";
 
 export const settingsHandlers: HandlerFamily = (services) => {
   const { settings } = services;

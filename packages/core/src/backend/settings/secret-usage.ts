@@ -1,5 +1,5 @@
-import { isPlainObject } from "../json-path.ts";
-import { secretRefs } from "../secrets/interpolate.ts";
+import { isPlainObject } from "../../json-path.ts";
+import { secretRefs } from "../../secrets/interpolate.ts";
 
 /** The dotted paths at which a settings file refers to secrets, by the secret's id. */
 export function secretUsage(settings: unknown): ReadonlyMap<string, string[]> {

@@ -4,11 +4,11 @@ import { type NetworkShare, type NetworkShareChange, SharePort } from "@velmora/
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { z } from "zod";
-import { messageOf } from "../message-of.ts";
-import { ShareError } from "../network/share-error.ts";
-import type { NetworkServer } from "./areas/sharing.ts";
-import { type BackendPlatform, isLocal } from "./backend-platform.ts";
-import type { Services } from "./services.ts";
+import { messageOf } from "../../message-of.ts";
+import { ShareError } from "../../network/share-error.ts";
+import type { NetworkServer } from "../areas/sharing.ts";
+import { type BackendPlatform, isLocal } from "../backend-platform.ts";
+import type { Services } from "../services.ts";
 import { shareListener } from "./share-listener.ts";
 
 const ShareChoice = z.object({

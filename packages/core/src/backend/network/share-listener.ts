@@ -1,5 +1,5 @@
-import type { ShareListener } from "../network/share-listener.ts";
-import type { Services } from "./services.ts";
+import type { ShareListener } from "../../network/share-listener.ts";
+import type { Services } from "../services.ts";
 
 /** All that the server on the local network reaches of the backend. */
 export function shareListener({ backend, accounts }: Services): ShareListener {

@@ -1,6 +1,6 @@
-import type { NodeWorkspaceFs } from "../fs/local-files.ts";
-import { loadTemplateOverrides, type TemplateOverrides } from "../prompts/template.ts";
-import type { Logger } from "./backend-platform.ts";
+import type { NodeWorkspaceFs } from "../../fs/local-files.ts";
+import { loadTemplateOverrides, type TemplateOverrides } from "../../prompts/template.ts";
+import type { Logger } from "../backend-platform.ts";
 
 /** The administrator's prompt texts, as the files of their folder say now. */
 export class PromptOverrides {

@@ -1,4 +1,4 @@
-import type { Services } from "./services.ts";
+import type { Services } from "../services.ts";
 
 /**
  * Changes the settings, and signs out of each connector whose entry no longer is the one that was

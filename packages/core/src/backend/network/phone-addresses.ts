@@ -1,6 +1,6 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import type { Services } from "../services.ts";
 import { canShare } from "./network-sharing.ts";
-import type { Services } from "./services.ts";
 
 /**
  * Where a phone that scans a QR code reaches this backend.

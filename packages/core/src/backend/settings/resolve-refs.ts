@@ -1,5 +1,5 @@
-import { interpolate } from "../secrets/interpolate.ts";
-import type { Services } from "./services.ts";
+import { interpolate } from "../../secrets/interpolate.ts";
+import type { Services } from "../services.ts";
 
 /** Fills the references to secrets and variables in a text of the settings. */
 export async function resolveRefs({ secrets, platform }: Services, text: string): Promise<string> {
