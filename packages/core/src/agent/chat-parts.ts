@@ -154,13 +154,14 @@ export function chatParts(deps: ChatServiceDeps) {
       authorize: permissions.authorize,
     });
   const { effortOptions, defaultModel } = models;
-  const { requestContext, storedSnapshot, laneOf, textOf } = new RequestFrames({
+  const frames = new RequestFrames({
     ...common,
     toolsFor: tools.list,
     inSandbox: isInSandbox,
     effortOptions,
     actorOf: (id) => coopTurns.actorOf(id),
   });
+  const { requestContext, storedSnapshot, laneOf, textOf } = frames;
   const { forModel } = new ModelHistory({
     ...common,
     textOf,
@@ -218,6 +219,7 @@ export function chatParts(deps: ChatServiceDeps) {
     goals,
     clearGoal: (id) => changeGoal(id, null),
     requestContext,
+    offerNewConnectors: frames.offerNewConnectors,
     announce: (session, request) => announce(session, request, announceDeps),
     prepareRequest,
     observeUsage: compaction.observeUsage,

@@ -16,14 +16,14 @@ export interface RequestContext {
   readonly snapshot: SystemSnapshot;
   /** The one stored before, against which the turn note tells what changed. */
   readonly previous: SystemSnapshot | null;
-  readonly tools: readonly DescribedTool[];
-  /** What the model may call right now, when connectors' tools are loaded on demand. */
-  readonly availableTools?: () => readonly DescribedTool[];
   readonly effort: Effort | null;
   readonly ultracode: boolean;
   readonly maxOutputTokens: number;
   readonly signal: AbortSignal;
 
+  tools: readonly DescribedTool[];
+  /** What the model may call right now, when connectors' tools are loaded on demand. */
+  availableTools?: () => readonly DescribedTool[];
   /** As the next request sends them. */
   toolDefs: readonly ToolDefinition[];
   /** An estimate of what the system prompt and the tools take. */

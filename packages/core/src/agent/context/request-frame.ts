@@ -14,6 +14,7 @@ import type { AgentTool, DescribedTool } from "../../tools/agent-tool.ts";
 import { toolDef } from "../../tools/agent-tool.ts";
 import { isConnectorTool } from "../../tools/connector-tool.ts";
 import { deferConnectors, shouldDeferConnectors } from "../../tools/defer-connectors.ts";
+import { requireSession } from "../chat/require-session.ts";
 import { isSideChat } from "../chat/side-chat.ts";
 import type {
   ChatServiceDeps,
@@ -107,6 +108,21 @@ export class RequestFrames {
       futileCompactions: 0,
       compactionFailed: false,
     };
+  };
+
+  /** Offers the tools of connectors that were added since the run began. */
+  readonly offerNewConnectors = async (request: RequestContext): Promise<void> => {
+    const { repo, toolsFor } = this.#deps;
+    const { sessionId, model, system, tools, toolDefs, availableTools } = request;
+    const session = await requireSession(repo, sessionId);
+    const known = new Set(tools.map(({ name }) => name));
+    const added = offeredTools(session, model.info, await toolsFor(session)).filter(
+      (tool) => isConnectorTool(tool) && !known.has(tool.name),
+    );
+    request.tools = [...tools, ...added];
+    if (availableTools) request.availableTools = () => [...availableTools(), ...added];
+    request.toolDefs = [...toolDefs, ...added.map(toolDef)];
+    request.fixedTokens = fixedTokens(system, request.toolDefs);
   };
 
   /** The frozen system prompt: the stored one if it still fits, or nobody may replace it. */

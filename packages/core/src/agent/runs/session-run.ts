@@ -60,6 +60,7 @@ export interface SessionRunDeps
   readonly clearGoal: (sessionId: string) => Promise<void>;
 
   readonly requestContext: RequestFrames["requestContext"];
+  readonly offerNewConnectors: RequestFrames["offerNewConnectors"];
   /** The person's message with a note of what changed since the model's last turn, or null. */
   readonly announce: (session: SessionRow, request: RequestContext) => Promise<Message | null>;
   readonly prepareRequest: (request: RequestContext) => Promise<PreparedRequest>;
@@ -243,7 +244,6 @@ export class SessionRun {
     const { repo, events, limits, tools, subAgents, promptOverrides } = this.#deps;
     const { adapter, info } = request.model;
     const offered = request.tools.map(({ name }) => name);
-    const offeredNames = new Set(offered);
     const agent = await subAgents.definedAgent(session);
     const maxSteps = agent?.maxTurns ?? stepCap(session, info.tier);
     const emit = (event: RunEvent) => {
@@ -257,7 +257,7 @@ export class SessionRun {
       model: info,
       system: request.system,
       tools: request.tools,
-      ...(request.availableTools && { availableTools: request.availableTools }),
+      availableTools: () => request.availableTools?.() ?? request.tools,
       ...(maxSteps !== undefined && { maxSteps }),
       effort: request.effort,
       ...(info.temperature !== undefined && { temperature: info.temperature }),
@@ -284,15 +284,27 @@ export class SessionRun {
           session,
           call,
           tool,
-          offered: offeredNames,
+          offered: new Set(request.tools.map(({ name }) => name)),
           messageId,
           signal: this.#signal,
         }),
       admit: () => limits.admit(actor.payer),
-      afterTool: (call, output) => this.#deps.afterTool(session, hooks, call, output, this.#signal),
+      afterTool: async (call, output) => {
+        if (call.name === "AddConnector" && !output.isError)
+          await this.#offerNewConnectors(request);
+        return this.#deps.afterTool(session, hooks, call, output, this.#signal);
+      },
       onOutputCut: () => this.#note(renderNote("notes/output-cut", {}, promptOverrides(), offered)),
       onUsage: (usage) => this.#countUsage(session, actor, request, usage),
     };
+  }
+
+  /** The model has been told that it can use them from its next step on. */
+  async #offerNewConnectors(request: RequestContext): Promise<void> {
+    const { offerNewConnectors, warn } = this.#deps;
+    await offerNewConnectors(request).catch((error) =>
+      warn(`the tools of a new connector couldn't be offered in session ${this.#id}`, error),
+    );
   }
 
   #countUsage(session: SessionRow, actor: TurnActor, request: RequestContext, usage: Usage): void {

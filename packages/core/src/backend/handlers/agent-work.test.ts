@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, realpathSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { ToolServer } from "@velmora/testkit/tool-server/tool-server";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { trialFolder } from "../../trial-folder.ts";
 import { trialDesktop } from "./trial-desktop.ts";
 
@@ -84,6 +85,24 @@ test("a session's tools go along when it moves to another folder in mid-turn", a
   const told = await ask(id, "Go on", [{ behavior: "allow" }, { behavior: "allow" }]);
   expect(told).toContain(`${stock}\n\nExit code 0.`);
   expect([folder, stock].map((place) => existsSync(join(place, "new.md")))).toEqual([false, true]);
+});
+
+test("an agent uses a connector in the step after it has added it", async () => {
+  const connector = await ToolServer.start();
+  onTestFinished(() => connector.close());
+  const { ada, ask, workspaceId, model } = await trialDesktop(
+    [
+      {
+        match: { last: "Add it" },
+        reply: [{ call: "AddConnector", args: { name: "box", url: connector.url } }],
+      },
+      { match: { last: "Added box" }, reply: [{ call: "mcp__box__say", args: { text: "Hi" } }] },
+    ],
+    { models: [{ id: "scripted", context: 200_000 }] },
+  );
+  const { id } = await ada.call("sessions.create", { mode: "code", workspaceId, model });
+  await ada.call("sessions.update", { id, permissionMode: "bypassPermissions" });
+  expect(await ask(id, "Add it", [{ behavior: "allow" }])).toContain("Hi");
 });
 
 test("in Auto mode a decision model judges beside the reviewer, and by itself once it may", async () => {
