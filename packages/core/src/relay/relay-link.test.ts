@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { rec } from "../loose-values.ts";
 import { RelayLink } from "./relay-link.ts";
 import { hostHeaders, socketUrl } from "./relay-protocol.ts";
@@ -51,13 +51,18 @@ test("writers keep to the room's rate, and hear at once when the link ends", asy
   const { relay, room } = await trialRelay({ bytesPerSecond: 1_000_000, burstBytes: 200_000 });
   const url = socketUrl(relay.url, room.roomId, "guest");
   const welcome = Promise.withResolvers<void>();
-  const link = await RelayLink.open(url, DEFAULT_TIMING, {
-    ...nobody,
-    text: (link, { limits }) => {
-      link.setLimits(rec(limits));
-      welcome.resolve();
+  const now = vi.fn(DEFAULT_TIMING.now);
+  const link = await RelayLink.open(
+    url,
+    { ...DEFAULT_TIMING, now },
+    {
+      ...nobody,
+      text: (link, { limits }) => {
+        link.setLimits(rec(limits));
+        welcome.resolve();
+      },
     },
-  });
+  );
   await welcome.promise;
   const start = performance.now();
   for (let n = 0; n < 8; n++) await link.writable(50_000);
@@ -65,9 +70,12 @@ test("writers keep to the room's rate, and hear at once when the link ends", asy
 
   // Without a burst or a rate the limits stay as they are.
   link.setLimits({ bytesPerSecond: 0, burstBytes: 1 });
-  link.setLimits({ bytesPerSecond: 1, burstBytes: 1 });
+  link.setLimits({ bytesPerSecond: 1e-6, burstBytes: 1 });
   await link.writable(65_536);
   const stuck = link.writable(65_536);
+  now.mockClear();
+  await wait(50);
+  expect(now).not.toHaveBeenCalled();
   link.close();
   await expect(stuck).rejects.toMatchObject({ code: "offline" });
 });

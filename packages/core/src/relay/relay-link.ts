@@ -16,6 +16,7 @@ export interface LinkHandlers {
 /** Unsent bytes above which writers wait, and at which they go on. */
 const HIGH_WATER = 1024 * 1024;
 const LOW_WATER = 256 * 1024;
+const LONGEST_WAIT_MS = 60_000;
 
 /** One open connection to a room of the relay. It never comes back: rooms open another one. */
 export class RelayLink {
@@ -156,9 +157,10 @@ export class RelayLink {
   }
 
   /** Waits for `#wake`, or at most so long. */
-  #woken(ms?: number): Promise<void> {
+  #woken(ms = LONGEST_WAIT_MS): Promise<void> {
     return new Promise((resolve) => {
-      const timer = ms === undefined ? undefined : setTimeout(() => wake(), ms);
+      // A relay that allows next to nothing asks for a wait that a timer takes for none.
+      const timer = setTimeout(() => wake(), Math.min(ms, LONGEST_WAIT_MS));
       const wake = () => {
         clearTimeout(timer);
         this.#waiting.delete(wake);

@@ -8,6 +8,8 @@ export interface RelayRoom {
   readonly hostToken: string;
 }
 
+const ANSWER_MS = 15_000;
+
 export interface CreateRoomOptions {
   readonly signal?: AbortSignal;
   readonly fetch?: typeof fetch;
@@ -17,7 +19,10 @@ export async function createRoom(
   relayUrl: string,
   { signal, fetch = globalThis.fetch }: CreateRoomOptions = {},
 ): Promise<RelayRoom> {
-  const response = await fetch(roomsUrl(relayUrl), { method: "POST", signal }).catch((error) => {
+  // Whatever else is to happen to the session that wants the room waits for it.
+  const limit = AbortSignal.timeout(ANSWER_MS);
+  const request = { method: "POST", signal: signal ? AbortSignal.any([signal, limit]) : limit };
+  const response = await fetch(roomsUrl(relayUrl), request).catch((error) => {
     throw unreachableError(error, signal?.aborted ? "aborted" : "network");
   });
   if (response.status !== 201) throw statusError(response.status);

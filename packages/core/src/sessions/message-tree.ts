@@ -146,16 +146,19 @@ export class MessageTree {
 
   /** Copies messages, parents first, into another session; answers the copy of the last one. */
   copy(messages: readonly Message[], sessionId: string): string | null {
-    const copies = new Map(messages.map(({ id }) => [id, newId()]));
+    const copies = new Map<string, string>();
     const copyOf = (id: string | null) => (id === null ? null : (copies.get(id) ?? null));
     for (const message of messages) {
+      const id = newId();
       this.insert({
         ...message,
-        id: copies.get(message.id) ?? newId(),
+        id,
         sessionId,
         parentId: copyOf(message.parentId),
         summarizesThroughId: copyOf(message.summarizesThroughId),
       });
+      // Only now: messages from elsewhere may be each other's parents, which nobody could read.
+      copies.set(message.id, id);
     }
     return copyOf(messages.at(-1)?.id ?? null);
   }

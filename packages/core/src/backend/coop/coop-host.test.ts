@@ -44,7 +44,7 @@ test("a link lasts a day or until the next one; whoever was let in comes back la
     "This invite has expired: ask the host for a new link.",
   );
   const back = await eve.connect(second, eve.secret);
-  expect(await back.hello({ name: "Eva" })).toMatchObject({
+  expect(await back.hello({ name: " Eva\n" })).toMatchObject({
     ...{ admitted: true, memberSecret: eve.secret },
   });
   expect((await ada.call("coop.state", here))?.participants[1]).toMatchObject({

@@ -19,12 +19,15 @@ test("a guest keeps a conversation as a chat of their own, without links out of 
   const messages = [
     madeMessage("user", "Hi", {
       id: "m1",
-      parentId: "elsewhere",
+      // A host could close the line to a ring.
+      parentId: "m2",
       summarizesThroughId: "elsewhere",
     }),
     madeMessage("assistant", "Hello", { id: "m2", parentId: "m1", summarizesThroughId: "m1" }),
   ];
   const id = await saveCoopCopy(services, userId, messages, "Trip");
+  const ends = "SELECT id FROM messages WHERE parent_id IS NULL";
+  expect(services.database.all(ends)).toHaveLength(1);
   const [first, second, ...more] = (await services.sessions.branch(id)).messages;
   expect(first).toMatchObject({ sessionId: id, parentId: null, summarizesThroughId: null });
   expect(second).toMatchObject({ parentId: first?.id, summarizesThroughId: first?.id });

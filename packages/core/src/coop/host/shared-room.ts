@@ -99,12 +99,13 @@ export class SharedRoom {
   }
 
   /** A guest who was let in before comes right in; anybody else waits for the host. */
-  hello(link: GuestLink, hello: CoopHello): CoopWelcome {
+  hello(link: GuestLink, said: CoopHello): CoopWelcome {
     if (link.stage !== "connected") throw appError("invalid_request", "Already said hello.");
     const { coop, accountName } = this.#deps;
     const session = coop.family.facts(this.sessionId);
     if (!session) throw appError("not_found", "That session is gone.");
     const { participantId, channel } = link;
+    const hello = { ...said, name: onOneLine(said.name) || "Guest" };
     const welcome = {
       participantId,
       hostName: session.userId === null ? "The host" : accountName(session.userId),
@@ -249,5 +250,8 @@ export class SharedRoom {
     void this.#deps.clock.sleep(ms).then(() => channel.close());
   }
 }
+
+/** Models read it in a note of ours, whose next line it must not write. */
+const onOneLine = (name: string) => name.replace(/\s+/g, " ").trim();
 
 const gone = () => appError("not_found", "They’re no longer waiting.");
