@@ -1,4 +1,3 @@
-import { isCoopMirror } from "@velmora/protocol/coop";
 import {
   ADMIN_PROCEDURES,
   extensionMayCall,
@@ -6,12 +5,13 @@ import {
   NOT_OVER_NETWORK,
   PUBLIC_PROCEDURES,
 } from "@velmora/protocol/rpc/access";
-import { appError, isRecord } from "@velmora/protocol/rpc/jsonrpc";
+import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { AuthInfo } from "../../accounts/account-service.ts";
 import type { BackendHandlers, CallContext } from "../handler-family.ts";
 import type { Services } from "../services.ts";
 import { auditedCall } from "./audited-call.ts";
 import type { Connection } from "./connection.ts";
+import { callHost, mirroredSession } from "./mirrored-sessions.ts";
 
 /** What all handlers are, apart from what each takes and answers. */
 type AnyHandler = (input: never, context: CallContext) => unknown;
@@ -63,39 +63,4 @@ function mayCallBeforeNewPassword(procedure: string): boolean {
   return (
     procedure.startsWith("account.") || procedure === "auth.logout" || procedure === "prefs.get"
   );
-}
-
-interface Mirror {
-  readonly id: string;
-  readonly userId: string;
-}
-
-/** The session on another computer that the call is about, if it is about one. */
-async function mirroredSession(
-  input: unknown,
-  { auth }: Connection,
-  { coopGateway, sessions }: Services,
-): Promise<Mirror | null> {
-  if (!auth || !isRecord(input)) return null;
-  const id = [input.sessionId, input.id].find((value) => typeof value === "string");
-  if (id === undefined || !coopGateway.owns(auth.user.id, id)) return null;
-  const isElsewhere = isCoopMirror(id) || !(await sessions.getRow(id));
-  return isElsewhere ? { id, userId: auth.user.id } : null;
-}
-
-function callHost(
-  { id, userId }: Mirror,
-  procedure: string,
-  input: unknown,
-  connection: Connection,
-  { coopGateway, connections }: Services,
-): Promise<unknown> {
-  if (procedure === "sessions.subscribe") connection.subscriptions.add(id);
-  if (procedure === "sessions.unsubscribe" || procedure === "sessions.leave") {
-    connection.subscriptions.delete(id);
-  }
-  const isWatchedElsewhere = [...connections].some(
-    (other) => other !== connection && other.subscriptions.has(id),
-  );
-  return coopGateway.call(userId, procedure, input, isWatchedElsewhere);
 }

@@ -4,6 +4,7 @@ import type { ClientInfo } from "../../accounts/client-info.ts";
 import type { BackendHandlers } from "../handler-family.ts";
 import type { Services } from "../services.ts";
 import { Connection } from "./connection.ts";
+import { letGoOfMirrors } from "./mirrored-sessions.ts";
 
 export interface ClientOptions {
   readonly client: ClientInfo;
@@ -45,6 +46,9 @@ export function connectClient(
     services.terminals.detachAll(connection);
     services.dictation.dropAll(connection);
     for (const sessionId of connection.subscriptions) services.coop.sendPresence(sessionId);
+    letGoOfMirrors(connection, services).catch((error) =>
+      platform.logger.error("letting go of joined sessions failed", error),
+    );
   };
 }
 

@@ -19,10 +19,10 @@ export async function trialBackend(platform: Partial<BackendPlatform> = {}) {
   const window = (token?: string, options: Partial<ClientOptions> = {}) => {
     const { client, server } = transportPair();
     const made = { client: { clientKind: "desktop" }, token, ...options } as const;
-    connectClient(services, handlers, server, made);
+    const close = connectClient(services, handlers, server, made);
     const { call, on } = checkedClient(contract, client);
     return {
-      call,
+      ...{ call, close },
       /** What the window is told of this kind from now on. */
       hear: <Name extends EventName<AppContract>>(name: Name) => {
         const heard: EventPayload<AppContract, Name>[] = [];

@@ -60,7 +60,7 @@ test("a host sends what any window here shows, sub-agents too, and all is read a
   );
   expect(others.at(-1)).toMatchObject({ sessionId: id, event: { type: "resync" } });
 
-  await two.call("sessions.leave", { id });
+  two.close();
   await until(() => expect(isFollowed).toBe(false));
 });
 
