@@ -1,4 +1,3 @@
-import { systemClock } from "../../clock.ts";
 import type { Services } from "../services.ts";
 
 const LOOK_EVERY_MS = 100;
@@ -13,6 +12,6 @@ export async function lentSoon(
   const isLent = () =>
     deviceLinks.devices(userId).some((device) => deviceLinks.lendsAddress(userId, device, id));
   for (let look = 0; look < LOOKS && !isLent(); look++) {
-    await systemClock.sleep(LOOK_EVERY_MS);
+    await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
   }
 }
