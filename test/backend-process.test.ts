@@ -1,7 +1,7 @@
 import { once } from "node:events";
-import { mkdtemp, readFile, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { trialFolder } from "@velmora/core/trial-folder";
 import type { SessionSnapshot } from "@velmora/protocol/domain";
 import type { Part } from "@velmora/protocol/messages";
 import { type AppContract, contract } from "@velmora/protocol/rpc/contract";
@@ -22,9 +22,8 @@ const password = "correct horse battery";
 type Client = RpcClientInterface<AppContract>;
 
 let folder: string;
-beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), "velmora-"));
-  return () => rm(folder, { recursive: true });
+beforeEach(() => {
+  folder = trialFolder();
 });
 
 /** Starts the backend in the test's folder, where it finds what an earlier one left. */

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, mkdtemp, realpath, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, realpath, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { trialFolder } from "@velmora/core/trial-folder";
 import type { LendingChange } from "@velmora/protocol/lending-change";
 import { newPersonalProviderId } from "@velmora/protocol/models";
 import { ConnectionHost } from "@velmora/testkit/connection-host";
@@ -23,8 +23,7 @@ const until = <Result>(check: () => Result) => vi.waitFor(check, { timeout: 20_0
 test("a server works with what a desktop app lends it, and with nothing else", {
   timeout: 90_000,
 }, async () => {
-  const folder = await realpath(await mkdtemp(join(tmpdir(), "velmora-")));
-  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
+  const folder = await realpath(trialFolder());
   const inFolder = (...names: string[]) => join(folder, ...names);
   const [home, project, other] = [inFolder("home"), inFolder("shop"), inFolder("diary")];
   for (const each of [join(home, ".claude/skills/bake"), project, other]) {

@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
-import { mkdir, mkdtemp, readFile, realpath, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, readFile, realpath, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { trialFolder } from "@velmora/core/trial-folder";
 import { PermissionRequest } from "@velmora/protocol/interactions";
 import { BackendHost } from "@velmora/testkit/backend-host";
 import { startModelServer } from "@velmora/testkit/model-server/model-server";
@@ -14,8 +14,7 @@ const program = new URL("../src/backend/main.ts", import.meta.url);
 
 // The whole backend starts, and a runner, where all other tests run as well.
 test("a person sees what an agent would change before it does", { timeout: 60_000 }, async () => {
-  const folder = await realpath(await mkdtemp(join(tmpdir(), "velmora-")));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  const folder = await realpath(trialFolder());
   const project = join(folder, "greeter");
   await mkdir(project);
   await writeFile(join(project, "hello.txt"), "Hello\nWorld\n");

@@ -1,7 +1,5 @@
 import { once } from "node:events";
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { trialFolder } from "@velmora/core/trial-folder";
 import { contract } from "@velmora/protocol/rpc/contract";
 import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { BackendHost } from "@velmora/testkit/backend-host";
@@ -14,9 +12,7 @@ const program = new URL("../src/backend/main.ts", import.meta.url);
 const password = "correct horse battery";
 
 test("a browser signs in with a cookie, which lasts no longer than the share", async () => {
-  const folder = await mkdtemp(join(tmpdir(), "velmora-"));
-  onTestFinished(() => rm(folder, { recursive: true }));
-  const host = await BackendHost.start({ program, folder });
+  const host = await BackendHost.start({ program, folder: trialFolder() });
   onTestFinished(() => host.kill());
   const window = host.connect();
   const own = await window.call("auth.setupLocal", { name: "Ada", clientKind: "desktop" });

@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { NodeWorkspaceFs } from "../fs/local-files.ts";
+import { trialFolder } from "../trial-folder.ts";
 import { resolveGuards } from "./guards.ts";
 import { loadTemplateOverrides, render, renderNote, template } from "./template.ts";
 
@@ -58,7 +58,7 @@ test("a note's guards ask for its variables and the offered tools", () => {
 });
 
 test("overrides are the Markdown files at any depth that hold a text", async () => {
-  const folder = await mkdtemp(join(tmpdir(), "prompts-"));
+  const folder = trialFolder();
   const texts = {
     "chat.full.md": " Hi\n",
     "notes/date.md": "Day",
