@@ -5,8 +5,6 @@ import { WebSocket } from "ws";
 import { DESKTOP_USER_AGENT } from "../desktop-user-agent.ts";
 import { backoff } from "./backoff.ts";
 
-export type OpenWebSocket = (url: string, headers: Readonly<Record<string, string>>) => WebSocket;
-
 export interface RelayOptions {
   readonly serverUrl: string;
   readonly deviceId: string;
@@ -14,7 +12,6 @@ export interface RelayOptions {
   readonly up: () => void;
   /** A window didn't; so many attempts in a row have failed by now. */
   readonly failed: (failures: number) => void;
-  readonly open?: OpenWebSocket;
 }
 
 export interface Relay {
@@ -22,10 +19,8 @@ export interface Relay {
   link(port: Port, token: string | undefined): void;
 }
 
-const openWebSocket: OpenWebSocket = (url, headers) => new WebSocket(url, { headers });
-
 export function createRelay(options: RelayOptions): Relay {
-  const { serverUrl, deviceId, up, failed, open = openWebSocket } = options;
+  const { serverUrl, deviceId, up, failed } = options;
   const url = `${serverUrl.replace(/^http/, "ws")}/api/ws`;
   /** Shared, so that a new window doesn't hurry while the others wait. */
   let failures = 0;
@@ -44,7 +39,7 @@ export function createRelay(options: RelayOptions): Relay {
       let isDone = false;
 
       const connect = () => {
-        const current = open(url, headers);
+        const current = new WebSocket(url, { headers });
         socket = current;
         current.on("open", () => {
           isOpen = true;

@@ -10,14 +10,9 @@ export interface RelayRoom {
 
 const ANSWER_MS = 15_000;
 
-export interface CreateRoomOptions {
-  readonly signal?: AbortSignal;
-  readonly fetch?: typeof fetch;
-}
-
 export async function createRoom(
   relayUrl: string,
-  { signal, fetch = globalThis.fetch }: CreateRoomOptions = {},
+  { signal }: { readonly signal?: AbortSignal } = {},
 ): Promise<RelayRoom> {
   // Whatever else is to happen to the session that wants the room waits for it.
   const limit = AbortSignal.timeout(ANSWER_MS);
@@ -37,7 +32,6 @@ export async function deleteRoom(
   relayUrl: string,
   roomId: string,
   hostToken: string,
-  { fetch = globalThis.fetch }: Pick<CreateRoomOptions, "fetch"> = {},
 ): Promise<void> {
   const request = { method: "DELETE", headers: hostHeaders(hostToken) };
   const response = await fetch(`${roomsUrl(relayUrl)}/${roomId}`, request).catch((error) => {

@@ -72,11 +72,6 @@ export class ToolServer {
     this.#handler.notify.toolsChanged();
   }
 
-  /** Ends every connection, as when the server is started again. */
-  hangUp(): void {
-    this.#server.closeAllConnections();
-  }
-
   async close(): Promise<void> {
     this.#server.close();
     await this.#handler.close();

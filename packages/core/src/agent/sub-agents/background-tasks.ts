@@ -10,7 +10,6 @@ export interface BackgroundTasksDeps {
   /** Told the whole list after every change. */
   readonly changed: (sessionId: string, tasks: BackgroundTask[]) => void;
   readonly stopAgent: (childSessionId: string) => Promise<void>;
-  readonly pollMs?: number;
   readonly now?: () => number;
 }
 
@@ -75,10 +74,7 @@ export class BackgroundTasks {
     };
     const task = this.#newTask(id, "command", description || line, { command: line });
     this.#add(sessionId, { task, stop, command });
-    this.#polling ??= setInterval(
-      () => this.#checkCommands(),
-      this.#deps.pollMs ?? POLL_MS,
-    ).unref();
+    this.#polling ??= setInterval(() => this.#checkCommands(), POLL_MS).unref();
   }
 
   /** Answers the task's id. */

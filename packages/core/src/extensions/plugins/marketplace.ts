@@ -16,7 +16,6 @@ const GitHubSource = z.object({
   ref: z.string().optional().catch(undefined),
   path: z.string().optional().catch(undefined),
 });
-export type GitHubSource = z.infer<typeof GitHubSource>;
 
 const MarketplacePlugin = z.object({
   name: Segment,

@@ -3,6 +3,7 @@ import type { RunnerEvents } from "@velmora/protocol/runner";
 import type { Workspace } from "../workspace.ts";
 import { type MissedOutput, TerminalOutput } from "./terminal-output.ts";
 
+/** How long a terminal waits for its person to come back. */
 const DETACHED_TTL_MS = 300_000;
 /** How often a client that doesn't keep up is looked at again. */
 const RETRY_MS = 100;
@@ -20,8 +21,6 @@ export interface TerminalManagerDeps<Owner> {
   readonly isThere: (owner: Owner, person: string) => boolean;
   /** Much of what the connection was sent hasn't reached the client yet. */
   readonly isBehind: (owner: Owner) => boolean;
-  /** How long a terminal waits for its person to come back. */
-  readonly detachedTtlMs?: number;
 }
 
 interface Terminal<Owner> {
@@ -115,12 +114,11 @@ export class TerminalManager<Owner> {
 
   /** The connection has closed, or is no longer the person's. */
   detachAll(owner: Owner): void {
-    const { detachedTtlMs = DETACHED_TTL_MS } = this.#deps;
     for (const [id, terminal] of this.#terminals) {
       if (terminal.owner !== owner) continue;
       stopTimers(terminal);
       terminal.owner = null;
-      terminal.expiry = setTimeout(() => void this.#shut(id), detachedTtlMs).unref();
+      terminal.expiry = setTimeout(() => void this.#shut(id), DETACHED_TTL_MS).unref();
     }
   }
 
