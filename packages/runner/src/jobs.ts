@@ -1,11 +1,11 @@
 import type { MessagePort } from "node:worker_threads";
 import type { RpcErrorBody } from "@velmora/protocol/rpc/jsonrpc";
 import { errorBody } from "./errors.ts";
-import { filesToSearch } from "./files-to-search.ts";
-import { findFiles } from "./find-files.ts";
-import { grep } from "./grep.ts";
-import { listFolder } from "./list-folder.ts";
-import { hashFile, readFile } from "./read-file.ts";
+import { listFolder } from "./files/list-folder.ts";
+import { hashFile, readFile } from "./files/read-file.ts";
+import { filesToSearch } from "./search/files-to-search.ts";
+import { findFiles } from "./search/find-files.ts";
+import { grep } from "./search/grep.ts";
 
 /** What workers do: plain functions that wait for the disk instead of yielding. */
 const jobs = { filesToSearch, findFiles, grep, hashFile, listFolder, readFile };

@@ -13,18 +13,18 @@ import {
 import manifest from "../package.json" with { type: "json" };
 import type { RunnerContext } from "./context.ts";
 import { ioError } from "./errors.ts";
-import { fileMethods } from "./files.ts";
+import { fileMethods } from "./files/files.ts";
 import { readLines } from "./input-lines.ts";
 import type { Methods } from "./methods.ts";
 import { Outbox } from "./outbox.ts";
-import { personEnvironment } from "./person-environment.ts";
-import { processMethods } from "./processes.ts";
+import { personEnvironment } from "./processes/person-environment.ts";
+import { processMethods } from "./processes/processes.ts";
+import { shellMethods } from "./processes/shells.ts";
+import { terminalMethods } from "./processes/terminals.ts";
 import { Requests } from "./requests.ts";
 import { Roots } from "./roots.ts";
-import { searchMethods } from "./search.ts";
+import { searchMethods } from "./search/search.ts";
 import { Sessions } from "./sessions.ts";
-import { shellMethods } from "./shells.ts";
-import { terminalMethods } from "./terminals.ts";
 import type { WorkerPool } from "./worker-pool.ts";
 
 /** How long the last answers may take to reach the client. */

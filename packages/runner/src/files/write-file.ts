@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { constants } from "node:fs";
 import { access, chmod, chown, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { ioError, isMissing } from "./errors.ts";
+import { ioError, isMissing } from "../errors.ts";
 
 /** The file's present state, or null when there is none. */
 export async function regularFile(path: string) {

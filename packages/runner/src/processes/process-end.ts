@@ -1,7 +1,7 @@
 import type { ChildProcess } from "node:child_process";
 import { constants } from "node:os";
 import type { Readable } from "node:stream";
-import { cancelled } from "./errors.ts";
+import { cancelled } from "../errors.ts";
 
 /** How long a killed process may take to go; one that waits for a dead disk never does. */
 const KILL_WAIT_MS = 3_000;

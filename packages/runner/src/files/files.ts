@@ -8,9 +8,9 @@ import {
   type RunnerMethod,
   type RunnerParams,
 } from "@velmora/protocol/runner";
-import type { RunnerContext } from "./context.ts";
-import { ioError } from "./errors.ts";
-import type { Methods } from "./methods.ts";
+import type { RunnerContext } from "../context.ts";
+import { ioError } from "../errors.ts";
+import type { Methods } from "../methods.ts";
 import { regularFile, replaceFile } from "./write-file.ts";
 
 type FileMethod = Exclude<Extract<RunnerMethod, `fs.${string}`>, "fs.glob" | "fs.grep">;

@@ -1,9 +1,9 @@
 import { lstatSync } from "node:fs";
 import { join } from "node:path";
 import type { RunnerResult } from "@velmora/protocol/runner";
-import { IgnoreRules } from "./ignore-rules.ts";
-import type { Place } from "./roots.ts";
-import { walkFolder } from "./walk-folder.ts";
+import type { Place } from "../roots.ts";
+import { IgnoreRules } from "../search/ignore-rules.ts";
+import { walkFolder } from "../search/walk-folder.ts";
 
 const MAX_ENTRIES = 5_000;
 

@@ -2,10 +2,10 @@ import { statSync } from "node:fs";
 import { basename, join, relative, sep } from "node:path";
 import type { RunnerParams } from "@velmora/protocol/runner";
 import picomatch from "picomatch";
-import { invalidParams } from "./errors.ts";
+import { invalidParams } from "../errors.ts";
+import type { Place } from "../roots.ts";
 import { fileType } from "./file-types.ts";
 import { IgnoreRules } from "./ignore-rules.ts";
-import type { Place } from "./roots.ts";
 import { walkFolder } from "./walk-folder.ts";
 
 export interface SearchArea {

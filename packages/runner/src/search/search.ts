@@ -1,11 +1,11 @@
 import { stat } from "node:fs/promises";
 import { availableParallelism } from "node:os";
 import { resolve } from "node:path";
-import type { RunnerContext } from "./context.ts";
-import { ioError } from "./errors.ts";
+import type { RunnerContext } from "../context.ts";
+import { ioError } from "../errors.ts";
+import type { Methods } from "../methods.ts";
 import { splitPattern } from "./find-files.ts";
 import { joinFindings } from "./grep.ts";
-import type { Methods } from "./methods.ts";
 
 const MAX_FILES = 20_000;
 /** Workers that share a search; others still need some of them. */

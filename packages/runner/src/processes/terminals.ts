@@ -2,9 +2,9 @@ import { execFile } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import type { Readable, Writable } from "node:stream";
 import { promisify } from "node:util";
-import type { RunnerContext } from "./context.ts";
-import { cancelled, ioError, unknownId } from "./errors.ts";
-import type { Methods } from "./methods.ts";
+import type { RunnerContext } from "../context.ts";
+import { cancelled, ioError, unknownId } from "../errors.ts";
+import type { Methods } from "../methods.ts";
 import { exitCode } from "./process-end.ts";
 import { startProcess } from "./start-process.ts";
 

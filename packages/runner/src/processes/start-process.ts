@@ -1,8 +1,8 @@
 import { type ChildProcess, type SpawnOptions, spawn } from "node:child_process";
 import { once } from "node:events";
 import { stat } from "node:fs/promises";
-import { ioError } from "./errors.ts";
-import { MARK, type Sessions } from "./sessions.ts";
+import { ioError } from "../errors.ts";
+import { MARK, type Sessions } from "../sessions.ts";
 
 export interface StartOptions {
   readonly cwd: string;

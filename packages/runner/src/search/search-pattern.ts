@@ -1,4 +1,4 @@
-import { invalidParams } from "./errors.ts";
+import { invalidParams } from "../errors.ts";
 
 export interface PatternOptions {
   readonly ignoreCase: boolean;

@@ -1,7 +1,7 @@
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import type { RunnerParams, RunnerResult } from "@velmora/protocol/runner";
-import type { Place } from "./roots.ts";
+import type { Place } from "../roots.ts";
 import { searchPattern } from "./search-pattern.ts";
 import { matchedLines, textParts } from "./text-search.ts";
 

@@ -1,8 +1,8 @@
 import { statSync } from "node:fs";
 import { basename, dirname, join, relative, resolve, sep } from "node:path";
 import picomatch from "picomatch";
+import type { Place } from "../roots.ts";
 import { IgnoreRules } from "./ignore-rules.ts";
-import type { Place } from "./roots.ts";
 import { walkFolder } from "./walk-folder.ts";
 
 /** A pattern that begins with plain folder names, which needn't be searched for. */

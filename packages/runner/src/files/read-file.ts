@@ -2,7 +2,7 @@ import { isUtf8 } from "node:buffer";
 import { createHash } from "node:crypto";
 import { closeSync, constants, fstatSync, openSync, readSync } from "node:fs";
 import type { RunnerResult } from "@velmora/protocol/runner";
-import { ioError } from "./errors.ts";
+import { ioError } from "../errors.ts";
 import { LineRange } from "./line-range.ts";
 
 /** Text can grow sixfold when it is escaped, and a line to the client ends at 64 Mi characters. */

@@ -1,7 +1,7 @@
 import type { Readable } from "node:stream";
 import { StringDecoder } from "node:string_decoder";
-import type { RunnerContext } from "./context.ts";
-import type { Methods } from "./methods.ts";
+import type { RunnerContext } from "../context.ts";
+import type { Methods } from "../methods.ts";
 import { processEnd } from "./process-end.ts";
 import { startProcess } from "./start-process.ts";
 
