@@ -113,7 +113,7 @@ const ROUTES: Readonly<Record<string, Route>> = {
   },
 };
 
-/** The samples of a WAVE file with one channel of 16 kHz in 16 bits; undefined for other files. */
+/** The samples of a WAV file with one channel of 16 kHz in 16 bits; undefined for other files. */
 function soundOf(file: Uint8Array | undefined): Buffer | undefined {
   if (!file || file.length < 44) return undefined;
   const wav = Buffer.from(file);

@@ -59,7 +59,7 @@ export class OpenShare {
     this.room?.close();
   }
 
-  /** Tells the recipient why, and lets nobody in anymore. */
+  /** Tells the recipient why, and lets nobody in any more. */
   async end(reason: string): Promise<void> {
     this.#requests.cancelAll();
     this.room?.setPsks([]);

@@ -105,7 +105,7 @@ export class SharedLink implements BorrowedProvider {
     }
   }
 
-  /** Nothing is asked of this share anymore. */
+  /** Nothing is asked of this share any more. */
   end(reason: string): void {
     if (this.#record.ended === undefined) this.#keep({ ended: reason });
   }

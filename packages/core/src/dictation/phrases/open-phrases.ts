@@ -15,7 +15,7 @@ import {
 import { TranscribeError } from "./transcribe-error.ts";
 
 export interface PhraseOptions extends SpeechEvents, CutOptions {
-  /** Answers the text of a WAVE file. `before` is what was said before it. */
+  /** Answers the text of a WAV file. `before` is what was said before it. */
   readonly transcribe: (
     wav: Buffer<ArrayBuffer>,
     before: string,

@@ -14,7 +14,6 @@ const TYPES: ReadonlySet<string> = new Set(["File", "OldFile", "ContiguousFile",
 export async function unpack(
   archive: ReadableStream<Uint8Array>,
   folder: string,
-  maxBytes = MAX_UNPACKED_BYTES,
 ): Promise<boolean> {
   // Loaded only now: hardly any start of the backend needs it.
   const { extract } = await import("tar");
@@ -29,7 +28,7 @@ export async function unpack(
     filter: (_path, entry) => {
       if (!("type" in entry) || !TYPES.has(entry.type)) return false;
       bytes += entry.size;
-      return bytes <= maxBytes;
+      return bytes <= MAX_UNPACKED_BYTES;
     },
   });
   // A broken archive fails more than once, and only the first time `pipeline` listens.
@@ -38,7 +37,7 @@ export async function unpack(
     await pipeline(Readable.fromWeb(archive), unpacking);
   } catch (error) {
     // Too much of the same also breaks it off.
-    if (bytes <= maxBytes) throw error;
+    if (bytes <= MAX_UNPACKED_BYTES) throw error;
   }
-  return bytes <= maxBytes;
+  return bytes <= MAX_UNPACKED_BYTES;
 }
