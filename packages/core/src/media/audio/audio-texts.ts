@@ -8,7 +8,7 @@ import type {
 } from "@velmora/protocol/images";
 import type { ToolOutput } from "../../tools/agent-tool.ts";
 import { describeDurations } from "../durations.ts";
-import { factList, lengthText, madeOutput, modelLine } from "../making/one-texts.ts";
+import { factList, lengthText, madeOutput, modelLine } from "../making/media-texts.ts";
 import { type AudioFit, KIND_NAMES } from "./fit-audio.ts";
 
 const VOICES_IN_NOTE = 30;

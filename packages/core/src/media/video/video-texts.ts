@@ -6,7 +6,7 @@ import type {
 } from "@velmora/protocol/images";
 import type { ToolOutput } from "../../tools/agent-tool.ts";
 import { describeDurations } from "../durations.ts";
-import { factList, lengthText, madeOutput, modelLine } from "../making/one-texts.ts";
+import { factList, lengthText, madeOutput, modelLine } from "../making/media-texts.ts";
 
 const SOUND = { none: "silent", always: "with sound", optional: "sound optional" } as const;
 
