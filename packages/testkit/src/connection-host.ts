@@ -1,5 +1,4 @@
 import { type ChildProcess, fork } from "node:child_process";
-import { once } from "node:events";
 import { type Channel, channelOver } from "@velmora/protocol/channel";
 import { processLine } from "@velmora/protocol/channel-lines";
 import { FromConnection, type ToConnection } from "@velmora/protocol/connection-messages";
@@ -9,6 +8,7 @@ import { type AppContract, contract } from "@velmora/protocol/rpc/contract";
 import type { RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
 import type { ShellRequest } from "@velmora/protocol/shell-messages";
 import { checkedClient } from "./checked-client.ts";
+import { exitCode } from "./exit-code.ts";
 
 export interface ConnectionHostOptions {
   /** The connection process's own file. */
@@ -65,18 +65,11 @@ export class ConnectionHost {
   /** Ends the process in order; answers its exit code. */
   async shutDown(): Promise<number | null> {
     this.tell({ kind: "shutdown" });
-    return this.#ended();
+    return exitCode(this.#process);
   }
 
   async kill(): Promise<void> {
     this.#process.kill("SIGKILL");
-    await this.#ended();
-  }
-
-  async #ended(): Promise<number | null> {
-    if (this.#process.exitCode === null && this.#process.signalCode === null) {
-      await once(this.#process, "exit");
-    }
-    return this.#process.exitCode;
+    await exitCode(this.#process);
   }
 }

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
+import { callTool } from "../tools/trial-call.ts";
 import { ScriptedChannel } from "../workspaces/devices/scripted-channel.ts";
 import { processChannel } from "../workspaces/line-channel.ts";
 import { LineTransport } from "./line-transport.ts";
-import { callTool, programConnector, trialConnectors } from "./trial-connectors.ts";
+import { programConnector, trialConnectors } from "./trial-connectors.ts";
 
 test("lines that are no messages are reported, and the connection goes on", async () => {
   const channel = new ScriptedChannel();

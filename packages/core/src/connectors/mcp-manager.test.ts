@@ -1,10 +1,11 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: references look like that.
+
 import { createHash } from "node:crypto";
 import { McpServerConfig } from "@velmora/protocol/mcp";
 import { PICTURE } from "@velmora/testkit/tool-server/scripted-tools";
 import { expect, test, vi } from "vitest";
+import { callTool } from "../tools/trial-call.ts";
 import {
-  callTool,
   programConnector,
   trialConnectors,
   trialToolServer,

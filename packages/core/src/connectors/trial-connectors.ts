@@ -6,7 +6,6 @@ import { ToolServer, type ToolServerOptions } from "@velmora/testkit/tool-server
 import { onTestFinished } from "vitest";
 import type { z } from "zod";
 import { HeldClock } from "../scripted-clock.ts";
-import type { AgentTool, ToolCallContext } from "../tools/agent-tool.ts";
 import type { McpManagerDeps } from "./connector-deps.ts";
 import { McpManager } from "./mcp-manager.ts";
 
@@ -66,23 +65,4 @@ export function trialConnectors(
   });
   onTestFinished(() => manager.close());
   return { manager, servers, clock, secrets, asked, logged, person };
-}
-
-/** For tests: calls the tool of this name as a model would. */
-export async function callTool(
-  tools: readonly AgentTool[],
-  name: string,
-  input: unknown = {},
-  context: Partial<ToolCallContext> = {},
-) {
-  const tool = tools.find((each) => each.name === name);
-  if (!tool) throw new Error(`There is no tool ${name}.`);
-  return tool.run(input, {
-    sessionId: "session",
-    messageId: "message",
-    callId: "call",
-    signal: new AbortController().signal,
-    emit: () => {},
-    ...context,
-  });
 }

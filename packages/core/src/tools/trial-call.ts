@@ -1,15 +1,15 @@
 import type { AgentTool, ToolCallContext, ToolOutput } from "./agent-tool.ts";
 
 /** For tests: calls one of the tools as the turn loop does. */
-export async function trialCall(
+export async function callTool(
   tools: readonly AgentTool[],
   name: string,
-  input: unknown,
+  input: unknown = {},
   context: Partial<ToolCallContext> = {},
-): Promise<ToolOutput & { readonly text: string }> {
+): Promise<ToolOutput> {
   const tool = tools.find((each) => each.name === name);
-  if (!tool) throw new Error(`There is no tool ${name}`);
-  const output = await tool.run(input, {
+  if (!tool) throw new Error(`There is no tool ${name}.`);
+  return tool.run(input, {
     sessionId: "session",
     messageId: "message",
     callId: "call",
@@ -17,6 +17,13 @@ export async function trialCall(
     emit: () => {},
     ...context,
   });
+}
+
+/** The same, with all that the model reads as one text. */
+export async function trialCall(
+  ...call: Parameters<typeof callTool>
+): Promise<ToolOutput & { readonly text: string }> {
+  const output = await callTool(...call);
   const texts = output.content.map((part) => (part.type === "text" ? part.text : `<${part.mime}>`));
   return { ...output, text: texts.join("\n") };
 }

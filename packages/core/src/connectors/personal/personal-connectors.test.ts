@@ -1,4 +1,5 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: references look like that.
+
 import { createHash } from "node:crypto";
 import { connectorFingerprintInput } from "@velmora/protocol/device-lending";
 import {
@@ -10,10 +11,11 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type { z } from "zod";
 import { SecretStore } from "../../secrets/secret-store.ts";
 import { openDatabase } from "../../store/open-database.ts";
+import { callTool } from "../../tools/trial-call.ts";
 import { DeviceLinks } from "../../workspaces/devices/device-links.ts";
 import { trialDevice } from "../../workspaces/devices/trial-device.ts";
 import { processChannel } from "../../workspaces/line-channel.ts";
-import { callTool, programConnector, trialToolServer } from "../trial-connectors.ts";
+import { programConnector, trialToolServer } from "../trial-connectors.ts";
 import { PersonalConnectors, type PersonalConnectorsDeps } from "./personal-connectors.ts";
 
 const until = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval: 5 });

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
+import { callTool } from "../../tools/trial-call.ts";
 import type { McpManagerDeps } from "../connector-deps.ts";
-import { callTool, trialConnectors, trialToolServer, webConnector } from "../trial-connectors.ts";
+import { trialConnectors, trialToolServer, webConnector } from "../trial-connectors.ts";
 
 const EXPIRED = /^This sign-in has expired or was used already\. Start it again/;
 const starter = { userId: "ada", browser: true, origin: "http://velmora.example" };
