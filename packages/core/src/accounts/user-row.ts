@@ -56,7 +56,7 @@ export function toUserSummary(row: UserRow): UserSummary {
 }
 
 /** Limits that can't be read count as none of the person's own. */
-export function userLimitsOf({ limits }: Pick<UserRow, "limits">): UserLimits | undefined {
+function userLimitsOf({ limits }: Pick<UserRow, "limits">): UserLimits | undefined {
   if (limits === null) return undefined;
   try {
     return UserLimits.safeParse(JSON.parse(limits)).data;

@@ -159,7 +159,7 @@ function arrowOf({ from, to }: ShownValues): string {
 const OTHER_LIMITS = ["parallelRequests", "modelsAtOnce", "autoCompactAt"];
 
 /** Whether a setting is a limit, judged by its own name alone. */
-export function isLimit(path: SettingsPath): boolean {
+function isLimit(path: SettingsPath): boolean {
   const name = String(path.at(-1));
   return /^max[A-Z]|(?:Days|Limits?)$/.test(name) || OTHER_LIMITS.includes(name);
 }

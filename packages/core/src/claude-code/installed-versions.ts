@@ -8,7 +8,7 @@ export async function versionFolders(dir: string): Promise<string[]> {
 }
 
 /** Negative when the first version is the older one. */
-export function versionOrder(a: string, b: string): number {
+function versionOrder(a: string, b: string): number {
   const [left, right] = [numbersOf(a), numbersOf(b)];
   for (let place = 0; place < Math.max(left.length, right.length); place++) {
     const difference = (left[place] ?? 0) - (right[place] ?? 0);

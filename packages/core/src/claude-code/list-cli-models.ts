@@ -47,7 +47,7 @@ export async function listCliModels(
 }
 
 /** Each model once, under the best of its names. */
-export function modelsFrom(raw: unknown): CliModel[] {
+function modelsFrom(raw: unknown): CliModel[] {
   const models = new Map<string, CliModel>();
   for (const entry of arr(raw).filter(isRecord)) {
     const { value, displayName, supportsEffort, supportedEffortLevels } = entry;

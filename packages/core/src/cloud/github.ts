@@ -45,7 +45,7 @@ interface Flow {
   readonly expires: number;
 }
 
-export const githubSecretId = (userId: string): string => `github-user-${userId}`;
+const githubSecretId = (userId: string): string => `github-user-${userId}`;
 
 const Account = z.object({ login: z.string() });
 

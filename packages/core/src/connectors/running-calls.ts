@@ -2,7 +2,7 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import type { Clock } from "../clock.ts";
 import type { ToolCallContext } from "../tools/agent-tool.ts";
 
-export class CallTimedOut extends Error {
+class CallTimedOut extends Error {
   override readonly name = "CallTimedOut";
 }
 

@@ -46,7 +46,7 @@ export async function toOutput(
 }
 
 /** A line in place of what a model can't be shown. */
-export function summarize(block: ContentBlock): string {
+function summarize(block: ContentBlock): string {
   switch (block.type) {
     case "image":
       return `[An image (${block.mimeType}) that can't be shown here.]`;

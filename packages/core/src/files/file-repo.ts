@@ -7,7 +7,7 @@ import { type Fields, RecordTable } from "../store/record-table.ts";
 import { BlobTexts } from "./blob-texts.ts";
 import { canExtractText, type ExtractedText, estimateTokens } from "./extract-text.ts";
 
-export const MAX_UPLOAD_BYTES = 32 * 1024 * 1024;
+const MAX_UPLOAD_BYTES = 32 * 1024 * 1024;
 const LONGEST_NAME = 255;
 
 /** A stored file: whose it is and where it belongs. Its bytes are a blob, which others may share. */

@@ -19,7 +19,7 @@ export function hooksFor(
 }
 
 /** Whether a matcher selects a tool. It is a regular expression for the whole name. */
-export function matches(matcher: string | undefined, toolName: string): boolean {
+function matches(matcher: string | undefined, toolName: string): boolean {
   if (!matcher || matcher === "*") return true;
   try {
     return new RegExp(`^(?:${matcher})$`).test(toolName);

@@ -19,7 +19,7 @@ export interface AddressPin {
 /** Every address of a name. */
 export type ResolveHost = (host: string) => Promise<readonly string[]>;
 
-export const systemLookup: ResolveHost = async (host) => {
+const systemLookup: ResolveHost = async (host) => {
   const found = await lookup(host, { all: true, order: "verbatim" });
   return found.map((each) => each.address);
 };
@@ -80,7 +80,7 @@ export function blockedAddress(ip: string, allowPrivate: boolean): string | unde
 
 const PRIVATE = "a private network address";
 
-export function blockedV4(bytes: readonly number[], allowPrivate: boolean): string | undefined {
+function blockedV4(bytes: readonly number[], allowPrivate: boolean): string | undefined {
   const [a = 0, b = 0] = bytes;
   if (a === 127 || a === 0) return "this machine";
   if (a === 169 && b === 254) return "a link-local address (cloud metadata)";
@@ -94,7 +94,7 @@ export function blockedV4(bytes: readonly number[], allowPrivate: boolean): stri
 }
 
 /** The IPv4 address that an IPv6 address stands for, in any of the four ways to write one. */
-export function embeddedV4(bytes: readonly number[]): readonly number[] | undefined {
+function embeddedV4(bytes: readonly number[]): readonly number[] | undefined {
   const beginsWith = (...prefix: number[]) => prefix.every((byte, at) => bytes[at] === byte);
   const last = bytes.slice(12);
   const zeros = (count: number) => new Array<number>(count).fill(0);
@@ -108,13 +108,13 @@ export function embeddedV4(bytes: readonly number[]): readonly number[] | undefi
   return undefined;
 }
 
-export function toV4(text: string): readonly number[] | undefined {
+function toV4(text: string): readonly number[] | undefined {
   const groups = /^(?:::ffff:)?(\d{1,3})\.(\d{1,3})\.(\d{1,3})\.(\d{1,3})$/i.exec(text);
   return groups?.slice(1).map(Number);
 }
 
 /** The 16 bytes of an IPv6 address. */
-export function v6Bytes(text: string): readonly number[] | undefined {
+function v6Bytes(text: string): readonly number[] | undefined {
   const address = text.replace(/%.*$/, "").replace(/(?<=:)\d+(?:\.\d+){3}$/, (dotted) => {
     const [a = 0, b = 0, c = 0, d = 0] = dotted.split(".").map(Number);
     return `${(a * 256 + b).toString(16)}:${(c * 256 + d).toString(16)}`;

@@ -1,5 +1,5 @@
 /** What went wrong on the way to a server, in words that follow "Can't reach <host>: ". */
-export const NETWORK_FAILURES: Readonly<Record<string, string>> = {
+const NETWORK_FAILURES: Readonly<Record<string, string>> = {
   ECONNREFUSED: "nothing answers there (connection refused)",
   ENOTFOUND: "that name doesn't resolve",
   EAI_AGAIN: "that name doesn't resolve right now",

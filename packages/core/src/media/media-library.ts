@@ -144,7 +144,7 @@ function factsOf({ kind, seconds, fps, audio, params }: Row): Partial<GeneratedI
 }
 
 /** What the library tells of a sound, from how it was asked for. */
-export function soundFacts(params: string, seconds: number | null): Partial<GeneratedImageMeta> {
+function soundFacts(params: string, seconds: number | null): Partial<GeneratedImageMeta> {
   const asked = rec(parseJson(params));
   const speakers = arr(asked.speakers)
     .map(rec)

@@ -47,7 +47,7 @@ interface MessageMatch {
 }
 
 /** Which of the person's conversations may be searched and read; takes the person and the asking one. */
-export const SEARCHABLE_SQL = `sessions.user_id = ? AND sessions.id <> ?
+const SEARCHABLE_SQL = `sessions.user_id = ? AND sessions.id <> ?
   AND parent_session_id IS NULL AND ${NOT_TEMPORARY_SQL}`;
 
 /** The person's past conversations with the query's words in their messages or titles, best first. */

@@ -16,7 +16,7 @@ export interface DigestRequest {
 }
 
 /** How many characters of each there may be; of other entries also how many lines. */
-export const DIGEST_LIMITS = {
+const DIGEST_LIMITS = {
   full: { preferences: 4_000, profile: 2_500, project: 2_500, entries: 40, listChars: 4_000 },
   compact: { preferences: 900, profile: 500, project: 400, entries: 8, listChars: 700 },
 };

@@ -34,7 +34,7 @@ export function dangerousReason(
 }
 
 /** Why one simple command is dangerous. */
-export function partReason(command: FoundCommand, context: DangerContext): string | undefined {
+function partReason(command: FoundCommand, context: DangerContext): string | undefined {
   const nameAt = command.words.findIndex(({ text }) => !ASSIGNMENT.test(text));
   const name = command.words[nameAt]?.text;
   if (name === undefined) return undefined;
@@ -173,11 +173,7 @@ function startPoints(args: readonly ShellWord[]): readonly ShellWord[] {
 }
 
 /** Whether `rm` stays below the roots. A root itself is the whole workspace, and counts as outside. */
-export function insideRoots(
-  target: ShellWord,
-  folders: ShellFolders,
-  context: DangerContext,
-): boolean {
+function insideRoots(target: ShellWord, folders: ShellFolders, context: DangerContext): boolean {
   if (isWorkedOut(target) || mayStepUp(target.text)) return false;
   const ops = pathOps(context.flavor);
   const separators = ops.flavor === "win32" ? /[/\\]/ : /\//;

@@ -105,7 +105,7 @@ export function ruleMatches(
 }
 
 /** `mcp__server` and `mcp__server__*` cover every tool of a server. */
-export function matchMcp(ruleTool: string, toolName: string): boolean {
+function matchMcp(ruleTool: string, toolName: string): boolean {
   if (!toolName.startsWith("mcp__")) return false;
   if (ruleTool.endsWith("__*")) return toolName.startsWith(ruleTool.slice(0, -1));
   const isServer = ruleTool.split("__").length === 2;
@@ -141,7 +141,7 @@ export function callPath(
  * Whether a path specifier covers a path. `//x` is an absolute path, `~/x` one in the home folder,
  * `/x` one in the project, and anything else one in the working folder.
  */
-export function pathMatches(
+function pathMatches(
   specifier: string,
   path: string,
   context: PathContext,

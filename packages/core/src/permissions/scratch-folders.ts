@@ -1,7 +1,7 @@
 import { tmpdir } from "node:os";
 
 /** System folders whose contents are disposable. */
-export const SCRATCH_DIRS: readonly string[] = [
+const SCRATCH_DIRS: readonly string[] = [
   "/tmp",
   "/private/tmp",
   "/var/tmp",

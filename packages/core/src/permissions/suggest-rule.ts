@@ -38,10 +38,7 @@ function editRule(input: JudgedCall["input"], { cwd, projectRoot, flavor }: Rule
 const literal = (path: string) => path.replaceAll("*", "?");
 
 /** The rule for the folder of a path outside the project; undefined for any other call, empty for a disk. */
-export function pathRule(
-  call: JudgedCall,
-  { cwd, projectRoot, flavor }: RuleContext,
-): string | undefined {
+function pathRule(call: JudgedCall, { cwd, projectRoot, flavor }: RuleContext): string | undefined {
   const searches = call.name === "Glob" || call.name === "Grep";
   const isEdit = EDIT_TOOLS.has(call.name);
   const path = pathInput(call);

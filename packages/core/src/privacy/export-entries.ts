@@ -39,7 +39,7 @@ export function exportStream(
   return zipStream(exportEntries(database, blobs, userId, limits));
 }
 
-export function exportEntries(
+function exportEntries(
   database: Database,
   blobs: BlobStore,
   userId: string,

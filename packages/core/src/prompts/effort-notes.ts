@@ -3,8 +3,8 @@ import type { Message } from "@velmora/protocol/messages";
 import { type Note, type NoteState, notesWith, turnsSince } from "./note-state.ts";
 import { renderNote, type TemplateOverrides } from "./template.ts";
 
-export const ULTRACODE_REMINDER_TURNS = 10;
-export const EFFORT_REMINDER_TURNS = 10;
+const ULTRACODE_REMINDER_TURNS = 10;
+const EFFORT_REMINDER_TURNS = 10;
 
 export interface Ultracode {
   readonly on: boolean;

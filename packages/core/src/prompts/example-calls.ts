@@ -1,10 +1,10 @@
 import type { PromptContext } from "./prompt-context.ts";
 
-export const EXAMPLE_TOOLS: readonly string[] = [
+const EXAMPLE_TOOLS: readonly string[] = [
   ...["Read", "Edit", "Write", "Bash", "Grep", "Glob", "TodoWrite", "AskUser", "artifact"],
 ];
 
-export const ARTIFACT_EXAMPLES = [
+const ARTIFACT_EXAMPLES = [
   {
     command: "create",
     identifier: "<short-kebab-case-id>",

@@ -49,7 +49,7 @@ export interface InstructionSources {
   readonly claudeCode: boolean;
 }
 
-export const INSTRUCTION_NAMES = [
+const INSTRUCTION_NAMES = [
   "CLAUDE.md",
   ".claude/CLAUDE.md",
   "AGENTS.md",
@@ -57,10 +57,8 @@ export const INSTRUCTION_NAMES = [
   "CLAUDE.local.md",
 ] as const;
 /** What runners of older versions agree to read. */
-export const LEGACY_NAMES: readonly string[] = INSTRUCTION_NAMES.filter(
-  (name) => name !== "VELMORA.md",
-);
-export const MAX_IMPORT_DEPTH = 4;
+const LEGACY_NAMES: readonly string[] = INSTRUCTION_NAMES.filter((name) => name !== "VELMORA.md");
+const MAX_IMPORT_DEPTH = 4;
 export const MAX_FILE_CHARS = 60_000;
 /** Stands for a path where the person's instructions come from their settings. */
 export const STORED_PERSONAL = "VELMORA.md (personal, from Settings)";

@@ -34,7 +34,7 @@ export function modelDeveloper(modelId: string, providerType?: ProviderType): st
  * The first pattern that matches decides: models made from another one, such as
  * `deepseek-r1-distill-llama`, carry both names.
  */
-export const DEVELOPERS: readonly (readonly [pattern: RegExp, developer: string])[] = [
+const DEVELOPERS: readonly (readonly [pattern: RegExp, developer: string])[] = [
   [/nemotron/i, "NVIDIA"],
   [/deepseek/i, "DeepSeek"],
   [/claude/i, "Anthropic"],

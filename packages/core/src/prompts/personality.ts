@@ -4,7 +4,7 @@ import { escapeTags } from "@velmora/protocol/tags";
 
 const DEFAULT = "velmora";
 
-export const PERSONALITIES: ReadonlyMap<string, string> = new Map([
+const PERSONALITIES: ReadonlyMap<string, string> = new Map([
   [
     DEFAULT,
     "Be helpful, pragmatic and straightforward. Lead with what matters, suggest a sensible next step where there is one, and be warm without ceremony. Use an emoji now and then, where it helps.",

@@ -18,7 +18,7 @@ export function stablePrefix(context: PromptContext): string[] {
 }
 
 /** The name of the template that a session's prompt begins with, unless it is a sub-agent's. */
-export function coreTemplate(mode: Mode, tier: PromptTier, overrides: TemplateOverrides): string {
+function coreTemplate(mode: Mode, tier: PromptTier, overrides: TemplateOverrides): string {
   const name = `${coreOf(mode)}.${tier}`;
   return hasTemplate(name, overrides) ? name : `${coreOf(mode)}.full`;
 }

@@ -59,11 +59,11 @@ export interface RepositoryFacts {
   readonly subjects: readonly string[];
 }
 
-export const REFRESHER_TURNS = 30;
+const REFRESHER_TURNS = 30;
 const REFRESHER_FILL = 0.6;
-export const SUBJECT_CHARS = 100;
+const SUBJECT_CHARS = 100;
 
-export const PERMISSION_NOTES = {
+const PERMISSION_NOTES = {
   auto: "permission-auto",
   default: "permission-ask",
   acceptEdits: "permission-accept-edits",
@@ -121,7 +121,7 @@ export function announcedState(history: readonly Message[]): NoteState {
  * Whether the model needs a reminder of how the conversation began: once for each stretch between
  * summaries, and outside Code also after many turns.
  */
-export function refresherDue(
+function refresherDue(
   { mode, contextFill }: Pick<TurnFacts, "mode" | "contextFill">,
   history: readonly Message[],
 ): boolean {

@@ -8,7 +8,7 @@ interface Models<Resolved> {
 type WithInfo = { readonly info: Pick<ModelInfo, "hidden"> };
 
 /** The refs that the person sees; null when the source keeps no list. */
-export async function visibleRefs(
+async function visibleRefs(
   models: Models<unknown>,
   userId: string | null,
 ): Promise<ReadonlySet<string> | null> {

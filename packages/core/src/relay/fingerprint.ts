@@ -12,7 +12,7 @@ export function fingerprint(handshakeHash: Uint8Array): string[] {
   return fingerprintIndexes(handshakeHash).map((index) => FINGERPRINT_EMOJI[index]?.emoji ?? "");
 }
 
-export function fingerprintIndexes(handshakeHash: Uint8Array): number[] {
+function fingerprintIndexes(handshakeHash: Uint8Array): number[] {
   if (handshakeHash.length !== 32) throw new Error("A handshake hash is 32 bytes.");
   const digest = sha256(Buffer.from(FINGERPRINT_INFO), handshakeHash);
   return [...digest.subarray(0, FINGERPRINT_LENGTH)];

@@ -11,7 +11,7 @@ export const Hello = z.looseObject({
 });
 export type Hello = z.infer<typeof Hello>;
 
-export const MAX_HELLO_BYTES = 4096;
+const MAX_HELLO_BYTES = 4096;
 
 /** Null when the bytes are no hello. */
 export function readHello(payload: Uint8Array): Hello | null {

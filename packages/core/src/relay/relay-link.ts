@@ -184,7 +184,7 @@ export class RelayLink {
 }
 
 /** Why a WebSocket didn't open. */
-export function connectError(failure: Error): CoopError {
+function connectError(failure: Error): CoopError {
   const status = /^Unexpected server response: (\d+)$/.exec(failure.message)?.[1];
   return status ? statusError(Number(status)) : unreachableError(failure);
 }

@@ -44,4 +44,4 @@ export const hostHeaders = (hostToken: string) => ({ authorization: `Bearer ${ho
 export const roomPrologue = (roomId: string): Uint8Array =>
   Buffer.from(`velmora relay room v1\n${roomId}`);
 
-export const baseUrl = (relayUrl: string): string => relayUrl.replace(/\/+$/, "");
+const baseUrl = (relayUrl: string): string => relayUrl.replace(/\/+$/, "");

@@ -59,7 +59,7 @@ function combine(first: SearchResult, second: SearchResult): SearchResult {
 }
 
 /** The same for the headlines of one story, whatever site adds its name behind them. */
-export const titleKey = (title: string): string =>
+const titleKey = (title: string): string =>
   title
     .toLowerCase()
     .replace(/\s[-–—|]\s[^-–—|]{2,40}$/, "")

@@ -37,7 +37,7 @@ export function queryWords(query: string): string[] {
   return [...new Set(found)];
 }
 
-export function queryOverlap(query: string, results: readonly SearchResult[]) {
+function queryOverlap(query: string, results: readonly SearchResult[]) {
   const text = results
     .slice(0, JUDGED_RESULTS)
     .map(({ title, snippet, url }) => `${title} ${snippet} ${url}`)

@@ -1,5 +1,5 @@
 /** The kinds of secrets that belong to one person; their ids begin with the kind and "-user-". */
-export const PERSONAL_KINDS = ["github", "ssh", "connector", "mcp-oauth", "provider"] as const;
+const PERSONAL_KINDS = ["github", "ssh", "connector", "mcp-oauth", "provider"] as const;
 
 export function isPersonalSecret(id: string): boolean {
   return PERSONAL_KINDS.some((kind) => id.startsWith(`${kind}-user-`));

@@ -5,7 +5,7 @@ import { type DescribedTool, textOutput } from "./agent-tool.ts";
 import { isConnectorTool } from "./connector-tool.ts";
 
 /** The characters of connectors' tools above which a request only lists them. */
-export const DEFER_CONNECTORS_OVER = 24_000;
+const DEFER_CONNECTORS_OVER = 24_000;
 const SUMMARY_CHARS = 140;
 const MAX_AT_ONCE = 3;
 

@@ -4,7 +4,7 @@ import { unescapeAttr } from "../../escape-attr.ts";
 import { isPlainObject } from "../../json-path.ts";
 import { approvedMode } from "../../permissions/approved-mode.ts";
 
-export const CARRIED_SKILL_CHARS = 8_000;
+const CARRIED_SKILL_CHARS = 8_000;
 const CARRIED_SKILLS = 3;
 const CARRIED_FILES = 10;
 

@@ -3,7 +3,7 @@ import { cutText } from "../../cut-text.ts";
 import type { DescribedTool } from "../../tools/agent-tool.ts";
 import { isConnectorTool } from "../../tools/connector-tool.ts";
 
-export const COMPACT_CONNECTOR_CHARS = 200;
+const COMPACT_CONNECTOR_CHARS = 200;
 
 /** Models with short contexts read only the first sentence about a connector's tool. */
 export function compactConnector(tool: DescribedTool, tier: PromptTier): DescribedTool {

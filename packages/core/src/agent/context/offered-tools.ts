@@ -7,12 +7,12 @@ import { isSideChat, sideChatTools } from "../chat/side-chat.ts";
 import { compactConnector } from "./compact-connector.ts";
 
 /** What models with short contexts can do without. */
-export const COMPACT_SKIPS: readonly string[] = [
+const COMPACT_SKIPS: readonly string[] = [
   ...["TaskStop", "ChangeDirectory", "ComputerApps", "OpenApp", "SendMessage", "ListSessions"],
   ...["MemoryView", "ChatRead", "Time", "Usage", "ArtifactState"],
 ];
 /** The same for a chat that has the file tools: those take their room. */
-export const COMPACT_MERGED_SKIPS: readonly string[] = [
+const COMPACT_MERGED_SKIPS: readonly string[] = [
   ...COMPACT_SKIPS,
   ...["inline_visual", "BashOutput", "KillShell"],
 ];

@@ -15,7 +15,7 @@ export const keepRecentGenerated = (messages: readonly Message[], keep: number, 
  * Replaces the older images in the results of some tools. They go in blocks of `step`, since each
  * change of an old message costs the cache that the provider keeps of the conversation.
  */
-export function keepRecentImages(
+function keepRecentImages(
   messages: readonly Message[],
   toolNames: readonly string[],
   leftOut: TextPart,

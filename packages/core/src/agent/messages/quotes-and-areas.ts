@@ -8,7 +8,7 @@ import type { MediaPort } from "../ports.ts";
  * written here, whatever text the client put beside the mark.
  */
 
-export const AREA_MAX_COUNT = 1;
+const AREA_MAX_COUNT = 1;
 
 export function withQuotes(parts: readonly Part[]): Part[] {
   let count = 0;

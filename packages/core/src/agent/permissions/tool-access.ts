@@ -212,13 +212,13 @@ function judgedCall(call: AuthorizeRequest["call"], input: unknown = call.input)
 }
 
 /** What the model is told of a denied call. */
-export function refusal({ reason, rule }: PermissionDecision): string {
+function refusal({ reason, rule }: PermissionDecision): string {
   if (rule === undefined) return reason;
   return `${reason} The person's settings rule this out: don't get the same result another way, with another command or tool. Tell them what was blocked.`;
 }
 
 /** What the model is told of a call for which Auto mode knows a less intrusive way. */
-export function redirectMessage(way: string): string {
+function redirectMessage(way: string): string {
   const suggested = way
     ? `: ${way}`
     : " to do this, such as a command, a file or the app’s own tests.";

@@ -2,8 +2,7 @@ import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { UPDATING_ERROR_CODE } from "@velmora/protocol/server-updates";
 import type { SessionMemory } from "../chat/session-memory.ts";
 
-export const UPDATING_MESSAGE =
-  "Velmora is installing an update right now. Try again in a few seconds.";
+const UPDATING_MESSAGE = "Velmora is installing an update right now. Try again in a few seconds.";
 
 export interface TurnStart {
   /** The turn answers a message that the person just sent. */

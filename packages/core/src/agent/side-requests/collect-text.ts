@@ -42,7 +42,7 @@ export async function collectText(model: ResolvedModel, request: HelperRequest):
 }
 
 /** The lowest level that the model takes; null where a request had better not name any. */
-export function helperEffort({ adapter, info }: ResolvedModel): Effort | null {
+function helperEffort({ adapter, info }: ResolvedModel): Effort | null {
   if (info.capabilities.reasoning !== "effort" || adapter.type === "anthropic") return null;
   return nativeEfforts(info)[0] ?? null;
 }

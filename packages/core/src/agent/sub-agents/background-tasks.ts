@@ -3,7 +3,7 @@ import { runnerMethods } from "@velmora/protocol/runner";
 import type { OpenFolder } from "../ports.ts";
 
 /** How many ended tasks a session's list keeps. */
-export const KEEP_FINISHED = 20;
+const KEEP_FINISHED = 20;
 const POLL_MS = 2_000;
 
 export interface BackgroundTasksDeps {

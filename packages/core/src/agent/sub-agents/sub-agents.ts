@@ -23,7 +23,7 @@ const MAX_BACKGROUND = 8;
 
 const BUDGET_SPENT = `This request has used its sub-agent budget: it has started ${ULTRACODE_MAX_SUBAGENTS} sub-agents, the most one request may start, so no more will start. Finish the work with what you have.`;
 
-export const BACKGROUND_BUSY = `This conversation already has ${MAX_BACKGROUND} sub-agents working in the background, the most it may have at once, so this one didn't start. Wait for the running ones: each one's result arrives as a note when it ends. Then start it again, or do the work yourself.`;
+const BACKGROUND_BUSY = `This conversation already has ${MAX_BACKGROUND} sub-agents working in the background, the most it may have at once, so this one didn't start. Wait for the running ones: each one's result arrives as a note when it ends. Then start it again, or do the work yourself.`;
 
 /** What a sub-agent uses up of its parent's. Each part is given back once at most. */
 export interface AgentPlace {

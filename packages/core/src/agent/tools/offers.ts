@@ -59,7 +59,7 @@ const previews: Condition = ({ mode, hasFolder, shared, app }) =>
   mode === "code" && hasFolder && !shared && app === "desktop";
 
 /** For each tool the kinds of session that have it, and when. */
-export const OFFERS: Readonly<Record<BuiltinTool, Partial<Record<SessionKind, Condition>>>> = {
+const OFFERS: Readonly<Record<BuiltinTool, Partial<Record<SessionKind, Condition>>>> = {
   // Where a session has a folder, or can get one.
   Read: { plain: always, main: always, child: always },
   Write: { main: always, child: always },

@@ -45,7 +45,7 @@ export function callableTools(options: TurnOptions): readonly DescribedTool[] {
 }
 
 /** Takes one call from its check to its output. Whatever goes wrong becomes a text for the model. */
-export async function invoke(
+async function invoke(
   call: ToolCall,
   tool: DescribedTool | undefined,
   options: TurnOptions,

@@ -18,7 +18,7 @@ import { sessionDiff } from "./session-diff.ts";
 import { chooseModels, navigate, seenBy } from "./take-part.ts";
 
 /** As JSON. */
-export const MAX_MESSAGE_CHARS = 1_000_000;
+const MAX_MESSAGE_CHARS = 1_000_000;
 const NOT_WAITING = "This question was already answered or the response stopped.";
 
 /**

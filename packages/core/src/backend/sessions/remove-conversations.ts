@@ -32,7 +32,7 @@ export async function endConversation(services: Services, id: string): Promise<v
 }
 
 /** Takes those scratch folders off the person's list that no conversation uses any more. */
-export async function forgetScratchFolders(
+async function forgetScratchFolders(
   services: Services,
   userId: string,
   ids: readonly (string | null)[],

@@ -1,7 +1,7 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 
-export const UPLOADS_PER_DAY = 100;
-export const UPLOAD_BYTES_PER_DAY = 200 * 1024 * 1024;
+const UPLOADS_PER_DAY = 100;
+const UPLOAD_BYTES_PER_DAY = 200 * 1024 * 1024;
 
 /** How much each guest may attach to a session on one day, in UTC. */
 export class UploadQuota {

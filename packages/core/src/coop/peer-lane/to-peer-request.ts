@@ -21,7 +21,7 @@ export function toPeerRequest(request: ChatRequest, ref: string, ownType: string
 }
 
 /** The guest's model gets its own thinking back to go on from; that of others only as text. */
-export function peerMessages(messages: readonly Message[], ownType: string): Message[] {
+function peerMessages(messages: readonly Message[], ownType: string): Message[] {
   const sent = (part: Part): Part => {
     if (part.type !== "thinking") return part;
     if (part.provider === ownType) return { ...part, provider: PEER_SELF };

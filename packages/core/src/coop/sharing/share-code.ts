@@ -2,7 +2,7 @@ import { isSecret } from "../../relay/invite-secret.ts";
 import { isRoomId } from "../../relay/relay-protocol.ts";
 
 export const SHARE_CODE_PREFIX = "velmora-share:";
-export const SHARE_CODE_VERSION = "v1";
+const SHARE_CODE_VERSION = "v1";
 /** How long a new code can be redeemed. */
 export const SHARE_CODE_TTL_MS = 5 * 60_000;
 

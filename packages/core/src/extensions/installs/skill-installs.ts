@@ -81,7 +81,7 @@ export async function uninstallSkill(
 }
 
 /** The folders that hold a skill. What lies within one belongs to it. */
-export async function skillDirs(folder: string, depth: number): Promise<string[]> {
+async function skillDirs(folder: string, depth: number): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   if (entries.some(({ name }) => name === "SKILL.md")) return [folder];
   if (depth === 0) return [];

@@ -24,7 +24,7 @@ export interface AudioFit extends Pick<ImageRequest, "negativePrompt" | "seed"> 
 }
 
 /** The model makes something else. */
-export class NotASoundModel extends Error {
+class NotASoundModel extends Error {
   override readonly name = "NotASoundModel";
 }
 

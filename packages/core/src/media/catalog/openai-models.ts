@@ -23,7 +23,7 @@ const GPT_IMAGE_2_SIZES = bothWays([
   [2400, 800],
 ]);
 
-export const GPT_IMAGE: Partial<ImageCapabilities> = {
+const GPT_IMAGE: Partial<ImageCapabilities> = {
   family: "gpt-image",
   maxCount: 10,
   edit: true,

@@ -30,9 +30,9 @@ export function isLink(value: unknown): value is ComfyLink {
   return (typeof node === "string" || typeof node === "number") && typeof slot === "number";
 }
 
-export const linkId = ([node]: ComfyLink): string => String(node);
+const linkId = ([node]: ComfyLink): string => String(node);
 
-export const hasNode = (graph: ComfyGraph, id: string): boolean => Object.hasOwn(graph, id);
+const hasNode = (graph: ComfyGraph, id: string): boolean => Object.hasOwn(graph, id);
 
 /** Empty for a node that is missing. */
 export const classOf = (graph: ComfyGraph, id: string): string =>

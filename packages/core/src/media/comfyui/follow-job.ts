@@ -176,7 +176,7 @@ class JobFollower {
 }
 
 /** Undefined when nothing has come after so long. What is awaited can be awaited again then. */
-export async function nextOrTick<Message>(
+async function nextOrTick<Message>(
   next: Promise<Message> | undefined,
   ms: number,
   signal: AbortSignal,

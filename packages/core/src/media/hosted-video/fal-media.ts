@@ -33,6 +33,6 @@ export const FAL_SOUNDS: SchemaMedium<AudioSchema> = {
 };
 
 /** @param entry of fal's model search, with the model's OpenAPI document */
-export function falAudioSchema(entry: unknown): AudioSchema | undefined {
+function falAudioSchema(entry: unknown): AudioSchema | undefined {
   return falInputs(entry, readAudioInputs);
 }

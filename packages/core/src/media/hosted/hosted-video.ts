@@ -51,7 +51,7 @@ export function hostedVideo(options: VideoOptions): ImageCapabilities {
 }
 
 /** From small to large. Names that tell no size keep their order, before the others. */
-export function sortResolutions(names: readonly string[]): string[] {
+function sortResolutions(names: readonly string[]): string[] {
   return names.toSorted((a, b) => (shortSide(a) ?? 0) - (shortSide(b) ?? 0));
 }
 

@@ -30,7 +30,7 @@ const KNOWN_IDS: Readonly<Record<string, readonly string[]>> = {
 export const answersListing = ({ preset }: ImageInstance) =>
   preset !== "azure" && preset !== "recraft";
 
-export const isLocalPreset = ({ preset }: ImageInstance) => imagePreset(preset)?.group === "local";
+const isLocalPreset = ({ preset }: ImageInstance) => imagePreset(preset)?.group === "local";
 
 export async function openAiImageModels(
   instance: ImageInstance,
@@ -54,7 +54,7 @@ export async function openAiImageModels(
 }
 
 /** Those that somebody typed in, and those that the service has whether it says so or not. */
-export function typedModels(instance: ImageInstance): ListedMediaModel[] {
+function typedModels(instance: ImageInstance): ListedMediaModel[] {
   const { models, preset = "" } = instance;
   return [...new Set([...models, ...(KNOWN_IDS[preset] ?? [])])].map((id) => {
     const source = models.includes(id) ? "default" : "catalog";

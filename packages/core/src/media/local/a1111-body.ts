@@ -7,9 +7,9 @@ import type { A1111Flavor } from "./a1111-flavors.ts";
 import { DRAW_THINGS_STEP } from "./a1111-models.ts";
 
 /** How far an edit may move from its picture. */
-export const EDIT_STRENGTH = 0.6;
+const EDIT_STRENGTH = 0.6;
 /** Seeds are whole numbers below this. */
-export const SEEDS = 2 ** 31;
+const SEEDS = 2 ** 31;
 
 export interface A1111Body {
   readonly seed: number;

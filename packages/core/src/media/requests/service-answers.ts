@@ -68,7 +68,7 @@ export async function failureOf(
 }
 
 /** The sentences in an error's body. */
-export function readableError(body: string): string {
+function readableError(body: string): string {
   const { errors, detail } = rec(parseJson(body));
   const told = [...arr(errors), ...arr(detail)].flatMap(
     (entry) => str(entry) ?? str(rec(entry).msg) ?? [],

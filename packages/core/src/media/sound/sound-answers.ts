@@ -81,7 +81,7 @@ const BASE64_FIELDS = [
 /** Shorter texts under such names are ids or formats. */
 const SHORTEST_SOUND = 17;
 
-export function base64Sound(answer: unknown): string | undefined {
+function base64Sound(answer: unknown): string | undefined {
   if (!isRecord(answer)) return undefined;
   for (const name of BASE64_FIELDS) {
     const text = str(answer[name]);

@@ -86,7 +86,7 @@ export async function* stabilityAudio(
 const headersOf = (instance: ImageInstance, accept: string) =>
   mergedHeaders(instance.headers, { accept }, bearer(instance));
 
-export function stabilityAudioForm({ model, prompt, audio, seed }: ImageRequest): FormField[] {
+function stabilityAudioForm({ model, prompt, audio, seed }: ImageRequest): FormField[] {
   const isEffect = audio?.kind === "sound" && !/TrackType: *SFX/i.test(prompt);
   return textFields({
     prompt: isEffect ? `${prompt}\nTrackType: SFX` : prompt,

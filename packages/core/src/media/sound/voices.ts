@@ -24,7 +24,7 @@ export function distinctVoices(voices: readonly (AudioVoice | undefined)[]): Aud
   return [...byId.values()].slice(0, MOST_VOICES);
 }
 
-export function voiceOf(entry: unknown): AudioVoice | undefined {
+function voiceOf(entry: unknown): AudioVoice | undefined {
   if (typeof entry === "string") return voiceRecord(entry);
   const { voice_id, id, name, voice, description, labels, language, lang, ...more } = rec(entry);
   const languages = arr(more.languages ?? more.language_codes).flatMap(

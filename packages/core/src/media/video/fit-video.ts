@@ -40,7 +40,7 @@ export interface VideoFit
 type Defaults = NonNullable<ImageModelOverride["video"]>;
 
 /** The model makes something else. */
-export class NotAVideoModel extends Error {
+class NotAVideoModel extends Error {
   override readonly name = "NotAVideoModel";
 }
 

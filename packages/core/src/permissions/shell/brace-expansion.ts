@@ -43,7 +43,7 @@ interface BraceGroup {
 }
 
 /** The leftmost group that expands. A group without a comma may still hold one that does. */
-export function firstBrace(word: string): BraceGroup | "too many" | undefined {
+function firstBrace(word: string): BraceGroup | "too many" | undefined {
   const open: { readonly start: number; readonly commas: number[] }[] = [];
   let first:
     | { readonly start: number; readonly end: number; readonly commas: number[] }
@@ -72,7 +72,7 @@ export function firstBrace(word: string): BraceGroup | "too many" | undefined {
 const SEQUENCE = /^(?:(-?\d+)\.\.(-?\d+)|([A-Za-z])\.\.([A-Za-z]))(?:\.\.(-?\d+))?$/;
 
 /** `1..3` and `a..g..2`; undefined for any other text. */
-export function expandSequence(inner: string): string[] | "too many" | undefined {
+function expandSequence(inner: string): string[] | "too many" | undefined {
   const match = SEQUENCE.exec(inner);
   if (!match) return undefined;
   const [, fromNumber, toNumber, fromLetter = "", toLetter = "", stepText] = match;

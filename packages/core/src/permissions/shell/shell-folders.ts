@@ -115,7 +115,7 @@ export function shellPlaces(
   return places?.every((place) => place !== null) ? places : null;
 }
 
-export function expandHome(path: string, home: string, flavor?: PathFlavor): string {
+function expandHome(path: string, home: string, flavor?: PathFlavor): string {
   const isHome = path === "~" || path.startsWith("~/");
   const isWindowsHome = path.startsWith("~\\") && pathOps(flavor).flavor === "win32";
   return isHome || isWindowsHome ? home + path.slice(1) : path;

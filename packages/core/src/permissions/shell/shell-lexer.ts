@@ -19,7 +19,7 @@ export interface LexedCommand {
 }
 
 /** A `$` that begins a parameter expansion. */
-export const EXPANSION = /\$[A-Za-z_{\d@*#?$!-]/;
+const EXPANSION = /\$[A-Za-z_{\d@*#?$!-]/;
 
 /** The beginning of a word that assigns a variable, or adds to one. */
 export const ASSIGNMENT = /^[A-Za-z_][A-Za-z_\d]*\+?=/;
@@ -190,7 +190,7 @@ const ANSI_SIMPLE: Readonly<Record<string, string>> = {
 };
 
 /** Reads the escape whose letter stands at the index, as `$'…'` does. */
-export function ansiEscape(text: string, index: number): { text: string; length: number } {
+function ansiEscape(text: string, index: number): { text: string; length: number } {
   const letter = text[index] ?? "";
   const simple = ANSI_SIMPLE[letter];
   if (simple !== undefined) return { text: simple, length: 1 };

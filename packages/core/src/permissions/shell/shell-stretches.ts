@@ -19,7 +19,7 @@ export function closingParen(command: string, from: number): number {
   return closing(command, from, "(");
 }
 
-export function closingQuote(command: string, from: number): number {
+function closingQuote(command: string, from: number): number {
   return closing(command, from, '"');
 }
 

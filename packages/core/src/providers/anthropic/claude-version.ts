@@ -8,7 +8,7 @@ const VERSION_FIRST = /^claude-(\d+)(?:[-.](\d))?-[a-z]/;
 /** "claude-sonnet-4-5-…". Eight digits behind the version are a date. */
 const FAMILY_FIRST = /^claude-[a-z]+-(\d+)(?:[-.](\d{1,2}))?(?:$|[-@:])/;
 
-export function claudeVersion(modelId: string): ClaudeVersion | undefined {
+function claudeVersion(modelId: string): ClaudeVersion | undefined {
   const [, major, minor = "0"] = VERSION_FIRST.exec(modelId) ?? FAMILY_FIRST.exec(modelId) ?? [];
   return major === undefined ? undefined : { major: Number(major), minor: Number(minor) };
 }

@@ -5,7 +5,7 @@ export interface SplitText {
 }
 
 /** Lines end with "\n", "\r\n" or a lone "\r". */
-export function splitLines(text: string, final: boolean): SplitText {
+function splitLines(text: string, final: boolean): SplitText {
   // The last "\r" may be the first half of a "\r\n".
   const held = !final && text.endsWith("\r") ? "\r" : "";
   const lines = text.slice(0, text.length - held.length).split(/\r\n?|\n/);

@@ -60,7 +60,7 @@ export function withImageLimits(
 }
 
 /** Puts notes in the place of images and remembers these as rejected. */
-export function stripImages(
+function stripImages(
   messages: readonly Message[],
   keepLast: boolean,
   rejected: Set<string>,

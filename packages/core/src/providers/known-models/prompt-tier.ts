@@ -3,7 +3,7 @@ import type { PromptSize, PromptTier, ProviderType } from "@velmora/protocol/mod
 import { anthropicCatalog, openaiCatalog } from "./model-catalog.ts";
 
 /** The smallest window for the standard prompt of a compact model. */
-export const STANDARD_MIN_CONTEXT = 64_000;
+const STANDARD_MIN_CONTEXT = 64_000;
 
 /** Models that follow the full prompt, by how their names begin. */
 const FRONTIER: readonly RegExp[] = [

@@ -38,7 +38,7 @@ export function inspectContext(modelInfo: unknown): ContextInspection {
 }
 
 /** Models that mix layers with full attention and recurrent ones, whose state is small. */
-export function qwenMetadata(field: ReadField): ContextMetadata | undefined {
+function qwenMetadata(field: ReadField): ContextMetadata | undefined {
   const trainedContext = asCount(field("context_length"));
   const layers = fullAttentionLayers(field);
   const kvHeads = asCount(field("attention.head_count_kv"));

@@ -27,7 +27,7 @@ export function ollamaBody(
 }
 
 /** Undefined leaves the choice to the server, which refuses the field for some models. */
-export function thinkParam(
+function thinkParam(
   effort: Effort | null | undefined,
   info: Pick<OllamaShowInfo, "capabilities" | "thinkLevels"> | null,
 ): boolean | string | undefined {

@@ -56,7 +56,7 @@ export class OllamaReply {
 }
 
 /** Its durations are nanoseconds. */
-export function usageFrom(chunk: Loose): Usage {
+function usageFrom(chunk: Loose): Usage {
   const prompt = num(chunk.prompt_eval_count) ?? 0;
   const cached = Math.min(prompt, num(chunk.prompt_eval_cached_count) ?? 0);
   const output = num(chunk.eval_count) ?? 0;

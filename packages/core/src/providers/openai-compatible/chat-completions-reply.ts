@@ -77,7 +77,7 @@ export class ChatCompletionsReply {
   }
 }
 
-export function mapFinishReason(reason: string | undefined, sawTool: boolean): StopReason {
+function mapFinishReason(reason: string | undefined, sawTool: boolean): StopReason {
   if (reason === "length") return "max_tokens";
   if (reason === "content_filter") return "refusal";
   const calls = sawTool || reason === "tool_calls" || reason === "function_call";

@@ -9,7 +9,7 @@ export const HEAD_START_MS: Readonly<Record<QueuePriority, number>> = {
 };
 
 /** How far behind the head a request may stand and still go first because its model is loaded. */
-export const AFFINITY_MS = 30_000;
+const AFFINITY_MS = 30_000;
 
 const MOST_WARM_MODELS = 8;
 
@@ -100,7 +100,7 @@ export class ServerQueue {
   }
 }
 
-export function byArrival(tickets: Iterable<QueueTicket>): QueueTicket[] {
+function byArrival(tickets: Iterable<QueueTicket>): QueueTicket[] {
   return [...tickets].sort((a, b) => a.at - b.at || a.seq - b.seq);
 }
 
@@ -110,7 +110,7 @@ export function byArrival(tickets: Iterable<QueueTicket>): QueueTicket[] {
  * wait, or a large job would never get its turn.
  * @param arrived in the order of their places
  */
-export function pick(
+function pick(
   server: Pick<ServerQueue, "running" | "warm" | "exclusive">,
   arrived: readonly QueueTicket[],
   modelsAtOnce: number,
@@ -132,10 +132,7 @@ export function pick(
  * Tells the waiting tickets how many requests of others are ahead of them.
  * @param running the owners of what runs now
  */
-export function announce(
-  arrived: readonly QueueTicket[],
-  running: readonly (string | undefined)[],
-): void {
+function announce(arrived: readonly QueueTicket[], running: readonly (string | undefined)[]): void {
   const before = [...running];
   for (const ticket of arrived) {
     const { owner } = ticket;

@@ -32,7 +32,7 @@ export async function loopbackCallback(
 }
 
 /** @param failure why the sign-in didn't finish, or null when it did */
-export function callbackPage(failure: string | null): string {
+function callbackPage(failure: string | null): string {
   const heading = failure === null ? "Signed in" : "Sign-in didn’t finish";
   const text = failure ?? "You can close this tab and go back to Velmora.";
   return messagePage({ title: `${heading} · ${APP.name}`, heading, text });

@@ -28,7 +28,7 @@ export function withPromptedTools(adapter: ModelAdapter): ModelAdapter {
   };
 }
 
-export async function* streamPrompted(
+async function* streamPrompted(
   adapter: Pick<ModelAdapter, "stream">,
   request: ChatRequest,
   validatorFor: ValidatorLookup,
@@ -67,7 +67,7 @@ function offeredTools({ tools, toolChoice }: PromptFields): readonly ToolDefinit
   return toolChoice === "none" ? [] : (tools ?? []);
 }
 
-export function toolSpecPrompt(tools: readonly ToolDefinition[]): string {
+function toolSpecPrompt(tools: readonly ToolDefinition[]): string {
   return [
     "# Tools",
     "You can call the tools below. A call is written in exactly this format:",
@@ -88,7 +88,7 @@ export function toolSpecPrompt(tools: readonly ToolDefinition[]): string {
 }
 
 /** The conversation with its calls and results as text, in turns of the person and the model. */
-export function serializeHistory(messages: readonly Message[]): Message[] {
+function serializeHistory(messages: readonly Message[]): Message[] {
   const toolNames = new Map<string, string>();
   const output: Message[] = [];
   for (const message of messages) {

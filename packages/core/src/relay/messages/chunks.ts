@@ -3,7 +3,7 @@ import { MAX_HOST_FRAME } from "../relay-protocol.ts";
 import { MAX_MESSAGE_BYTES } from "./message-bytes.ts";
 
 /** The first byte of a plain message. */
-export const PlainKind = {
+const PlainKind = {
   /** Nothing follows: the host has this guest's session. */
   confirm: 0,
   /** A piece of a JSON message. */

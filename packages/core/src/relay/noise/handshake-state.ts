@@ -3,7 +3,7 @@ import { NoiseError } from "./noise-error.ts";
 import { SymmetricState } from "./symmetric-state.ts";
 import { checkKey, dh, generateKeyPair, KEY_LENGTH, type KeyPair } from "./x25519.ts";
 
-export const PROTOCOL_NAME = "Noise_XXpsk3_25519_AESGCM_SHA256";
+const PROTOCOL_NAME = "Noise_XXpsk3_25519_AESGCM_SHA256";
 
 export interface HandshakeOptions {
   readonly initiator: boolean;

@@ -27,7 +27,7 @@ export interface ReadResults {
 
 const USUAL_LIMITS: readonly number[] = [202, 403, 418, 429, 503];
 
-export const BROWSER_UA =
+const BROWSER_UA =
   "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Safari/537.36";
 
 export const BROWSER_HEADERS = { "User-Agent": BROWSER_UA, "Accept-Language": "en-US,en;q=0.9" };

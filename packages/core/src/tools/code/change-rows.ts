@@ -21,7 +21,7 @@ export function changeRows(before: string, after: string, maxRows = MAX_ROWS): C
  * Keeps the changes and as many rows around each as `maxRows` has room for. When there are more
  * changes than room, the last ones are folded too.
  */
-export function foldUnchanged(rows: readonly ChangeRow[], maxRows: number): ChangeRow[] {
+function foldUnchanged(rows: readonly ChangeRow[], maxRows: number): ChangeRow[] {
   const runs = changedRuns(rows);
   const changed = runs.reduce((sum, { first, last }) => sum + last - first + 1, 0);
   const reach = Math.max(0, Math.floor((maxRows - changed) / (2 * Math.max(1, runs.length))));

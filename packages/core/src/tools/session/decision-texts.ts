@@ -7,7 +7,7 @@ import type { Decided } from "./decide-tool.ts";
 const EXCERPT_CHARS = 80;
 
 /** An answer for a list of many texts. */
-export function brief(answer: DecisionAnswer, questions: readonly DecisionQuestion[]): string {
+function brief(answer: DecisionAnswer, questions: readonly DecisionQuestion[]): string {
   const { name } = answer;
   switch (answer.type) {
     case "refusal":

@@ -11,7 +11,7 @@ export async function gitStatus(workspace: Workspace): Promise<GitStatus | null>
 }
 
 /** Reads the output of `git status --porcelain=v2 --branch -z`. */
-export function parseStatus(output: string): GitStatus {
+function parseStatus(output: string): GitStatus {
   let branch: GitStatus["branch"] = null;
   let upstream: GitStatus["upstream"] = null;
   const files: GitFileStatus[] = [];
