@@ -38,11 +38,13 @@ test("only plain HTTP and pinned requests are made here", async () => {
   const pin = { addresses: [{ address: "127.0.0.1", family: 4 } as const] };
   const pinnedOnly = plainHttpFetch(fallback, { pinnedOnly: true });
   const options = { method: "POST", body: "hi", headers: { "X-A": "1" } };
-  expect(await (await plain(url, options)).json()).toMatchObject({
-    method: "POST",
-    headers: { "x-a": "1", "content-length": "2" },
-    body: "hi",
-  });
+  for (const method of ["POST", "DELETE"]) {
+    expect(await (await plain(url, { ...options, method })).json()).toMatchObject({
+      method,
+      headers: { "x-a": "1", "content-length": "2" },
+      body: "hi",
+    });
+  }
   const rebound = url.replace("127.0.0.1", "rebound.invalid");
   expect((await pinnedOnly(rebound, { pin })).status).toBe(200);
   const encryptedToo = plainHttpFetch(fallback, { encryptedToo: true });

@@ -60,6 +60,8 @@ async function send(
   // Some services turn away whoever doesn't say what they are.
   if (!headers.has("user-agent")) headers.set("user-agent", "node");
   const body = await content?.bytes();
+  // Node.js leaves it out for methods that seldom have a body, which would then read as a request.
+  if (body) headers.set("content-length", String(body.length));
 
   const request = (url.protocol === "https:" ? https : http).request(url, {
     method,
