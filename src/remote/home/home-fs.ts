@@ -1,5 +1,5 @@
 import { readdir, readFile, realpath, stat } from "node:fs/promises";
-import { sep } from "node:path";
+import { normalize, sep } from "node:path";
 import type { ExtensionFs } from "@velmora/core/extensions/extension-source";
 import { pathOps } from "@velmora/core/fs/path-ops";
 import { homeAllowance, homeAllows } from "./home-allowance.ts";
@@ -15,7 +15,8 @@ export function homeFs(home: string): ExtensionFs {
   const reach = async (path: string, use: "list" | "read") => {
     if (!homeAllows(home, sep, path, use)) return null;
     secrets ??= secretPlaces(home);
-    const [place, hidden] = [await realpath(path), await secrets];
+    // Judged by its text, in which ".." after a link doesn't mean the folder above the link's target.
+    const [place, hidden] = [await realpath(normalize(path)), await secrets];
     return hidden.some((secret) => within(place, secret)) ? null : place;
   };
   const list = async (folder: string) => {
@@ -34,7 +35,8 @@ export function homeFs(home: string): ExtensionFs {
     sep,
     list: (folder) => list(folder).catch(() => []),
     read: (path) => read(path).catch(() => null),
-    realpath: async (path) => (homeAllows(home, sep, path, "list") ? realpath(path) : path),
+    realpath: async (path) =>
+      homeAllows(home, sep, path, "list") ? realpath(normalize(path)) : path,
   };
 }
 

@@ -30,7 +30,7 @@ test("a server reads definitions and Markdown, and never what is secret", async 
     "notes/plan.txt": "Plan",
     "vault/key.md": "Secret",
   });
-  trialFiles(machine, { "work/sew/SKILL.md": skill, "work/plan.md": "Plan" });
+  trialFiles(machine, { "work/sew/SKILL.md": skill, "work/plan.md": "Plan", "work/key": "Secret" });
   symlinkSync(join(machine, "work/sew"), at(".claude/skills/sew"));
   symlinkSync(at(".ssh"), at(".claude/skills/keys"));
   symlinkSync(at("vault"), at(".gnupg"));
@@ -58,6 +58,7 @@ test("a server reads definitions and Markdown, and never what is secret", async 
     expect([path, await read(at(path))]).toEqual([path, null]);
   }
   expect(await read("notes/plan.md")).toBeNull();
+  expect(await read(`${at(".claude/skills/sew")}/../key`)).toBeNull();
   for (const path of ["notes", ".ssh", ".claude", ".claude/skills/keys"]) {
     expect([path, await list(at(path))]).toEqual([path, []]);
   }
