@@ -63,9 +63,12 @@ export class DeviceChannels {
 
   /** Ends the runners in scratch folders once those aren't lent any more. */
   async lendingChanged(): Promise<void> {
-    for (const [runner, folder] of [...this.#scratch]) {
-      if (!(await this.#deps.services?.scratchEnv(folder))) runner.kill();
-    }
+    await Promise.all([...this.#scratch.keys()].map((runner) => this.#endTakenBack(runner)));
+  }
+
+  async #endTakenBack(runner: LineChannel): Promise<void> {
+    const folder = this.#scratch.get(runner);
+    if (folder && !(await this.#deps.services?.scratchEnv(folder))) runner.kill();
   }
 
   async #run(
@@ -119,6 +122,8 @@ export class DeviceChannels {
     const channel = spawnRunner({ ...start, env: { ...process.env, ...scratchEnv } });
     this.#scratch.set(channel, folder);
     void channel.closed.then(() => this.#scratch.delete(channel));
+    // The folder may have been taken back while this began.
+    void this.#endTakenBack(channel);
     return channel;
   }
 

@@ -119,9 +119,10 @@ test("runners work in the folders that the person opened, wherever links lead", 
   for (const folder of [join(shop, "src"), scratch]) mkdirSync(folder, { recursive: true });
   symlinkSync(join(shop, "src"), join(machine, "way-in"));
   symlinkSync(machine, join(shop, "way-out"));
+  let loans = Number.POSITIVE_INFINITY;
   const scratchEnv = async (folder: string) =>
-    folder === scratch ? { GIT_CEILING_DIRECTORIES: machine } : null;
-  const { link, hears, send } = await start({ scratchEnv }, [shop]);
+    folder === scratch && loans-- > 0 ? { GIT_CEILING_DIRECTORIES: machine } : null;
+  const { link, heard, hears, send } = await start({ scratchEnv }, [shop]);
   link.setToken("one");
   await hears({ t: "hello" });
 
@@ -145,6 +146,10 @@ test("runners work in the folders that the person opened, wherever links lead", 
   send({ t: "close", channel: "c" });
   send({ t: "ping" });
   await hears({ t: "pong" });
+  // Taken back while the runner begins.
+  loans = 1;
+  send({ t: "open", channel: "d", root: scratch });
+  await until(() => expect(heard.at(-1)).toMatchObject({ t: "closed", channel: "d" }));
 });
 
 test("a channel that the server closes early is never told of, and there are only so many", async () => {
