@@ -15,6 +15,7 @@ export interface ProblemReportsDeps {
 export class ProblemReports {
   readonly #deps: ProblemReportsDeps;
   #reported = "";
+  #isReached = false;
   #isLooking = false;
   #lastLook = Number.NEGATIVE_INFINITY;
 
@@ -23,17 +24,21 @@ export class ProblemReports {
   }
 
   connected(): void {
+    this.#isReached = true;
     this.#report(null);
   }
 
   /** Another attempt failed; `failures` counts those in a row. */
   async failed(failures: number): Promise<void> {
     const { diagnose, now } = this.#deps;
+    this.#isReached = false;
     const isSoon = now() - this.#lastLook < QUIET_MS;
     if (failures < FAILURES_BEFORE || this.#isLooking || isSoon) return;
     this.#isLooking = true;
     try {
-      this.#report(await diagnose());
+      const problem = await diagnose();
+      // Looking takes seconds, in which a window may have got through.
+      if (!this.#isReached) this.#report(problem);
     } finally {
       this.#isLooking = false;
       this.#lastLook = now();

@@ -97,4 +97,10 @@ test("a problem is looked into at the second failure, and told once until it is 
   reports.connected();
   reports.connected();
   expect(told).toEqual([problem, null]);
+
+  time = 30_000;
+  const late = reports.failed(2);
+  reports.connected();
+  await late;
+  expect(told).toEqual([problem, null]);
 });
