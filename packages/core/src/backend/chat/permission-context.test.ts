@@ -21,7 +21,7 @@ async function start() {
   const withFolder = {
     ...services,
     workspaces: { ...services.workspaces, open: async () => folder },
-    folderContent: { ...services.folderContent, projectRules: async () => rules("project") },
+    projectSettings: { ...services.projectSettings, rules: async () => rules("project") },
     homes: {
       ...services.homes,
       ownerClaudeSettings: async () => ({ rules: rules("claude"), hooks: [] }),

@@ -13,7 +13,7 @@ export async function permissionContext(
   services: Services,
   session: SessionRow,
 ): Promise<PermissionContext> {
-  const { settings, prefs, workspaces, folderContent, homes } = services;
+  const { settings, prefs, workspaces, projectSettings, homes } = services;
   const { permissions: system, compat } = settings.effective;
   const own = session.userId === null ? [] : prefs.get(session.userId).permissions.allow;
   if (!worksInFolder(session)) {
@@ -22,7 +22,7 @@ export async function permissionContext(
 
   const folder = await workspaces.open(session.userId, session.workspaceId);
   const [project, { rules: claude }] = await Promise.all([
-    folderContent.projectRules(folder, compat.claudeCode),
+    projectSettings.rules(folder, compat.claudeCode),
     homes.homeFor(session.userId, folder).then((home) => homes.ownerClaudeSettings(home)),
   ]);
   return {

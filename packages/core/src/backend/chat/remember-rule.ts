@@ -18,7 +18,7 @@ export async function rememberProjectRule(
 ): Promise<void> {
   try {
     const folder = await openFolder(services, session);
-    if (folder) await services.folderContent.rememberProjectRule(folder, rule);
+    if (folder) await services.projectSettings.rememberRule(folder, rule);
   } catch (error) {
     services.platform.logger.error("saving a project permission rule failed", error);
   }

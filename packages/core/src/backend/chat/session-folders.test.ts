@@ -3,7 +3,6 @@ import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { expect, test } from "vitest";
 import { hostHome } from "../../extensions/host-home.ts";
 import { NO_FILES } from "../../prompts/instruction-files.ts";
-import type { CodeContextOptions } from "../../workspaces/project/code-context.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import { scriptedFolder } from "./scripted-folder.ts";
 import { sessionFolders } from "./session-folders.ts";
@@ -24,7 +23,6 @@ async function start(surface: "desktop" | "web", facts: Partial<Workspace> = {})
     scratch: true,
     lastUsedAt: 0,
   };
-  const asked: CodeContextOptions[] = [];
   const folders = sessionFolders({
     ...services,
     workspaces: {
@@ -32,13 +30,6 @@ async function start(surface: "desktop" | "web", facts: Partial<Workspace> = {})
       open: async () => folder,
       openFrom: async () => folder,
       list: async () => [summary],
-    },
-    folderContent: {
-      ...services.folderContent,
-      codeContext: async (_folder, options) => {
-        asked.push(options);
-        return null;
-      },
     },
     homes: {
       ...services.homes,
@@ -49,7 +40,7 @@ async function start(surface: "desktop" | "web", facts: Partial<Workspace> = {})
         }),
     },
   });
-  return { ...trial, folder, folders, asked };
+  return { ...trial, folder, folders };
 }
 
 test("a temporary chat’s folder is for its commands alone", async () => {
@@ -85,19 +76,17 @@ test.each<[surface: "desktop" | "web", facts: Partial<Workspace>, kind: string]>
   ["web", { kind: "ssh", host: "devbox", deviceId: "laptop" }, "SSH host devbox"],
   ["desktop", { kind: "codespace", host: "octo" }, "GitHub codespace octo"],
 ])("on a %s backend, models are told where a folder %o lies", async (surface, facts, kind) => {
-  const { folders, folder, session, asked } = await start(surface, facts);
-  await folders.context(await session({ mode: "code", workspaceId: folder.id }));
-  expect(asked).toMatchObject([{ kind, scratch: true, home: "/home/ada" }]);
+  const { folders, folder, session } = await start(surface, facts);
+  const context = await folders.context(await session({ mode: "code", workspaceId: folder.id }));
+  expect(context?.workspace).toMatchObject({ kind, scratch: true, root: folder.root });
 });
 
 test("instructions for every folder come from the configuration, and from the person’s home", async () => {
-  const { folders, folder, session, asked, services } = await start("desktop");
+  const { folders, folder, session, services } = await start("desktop");
   const { configDir } = services.platform;
   await services.configFiles.write(join(configDir, "AGENTS.md"), "Be brief.");
-  await folders.context(await session({ mode: "code", workspaceId: folder.id }));
-  const [options] = asked;
-  const paths = options?.globals.map(({ path }) => path) ?? [];
-  expect(await Promise.all(paths.map((path) => options?.host.read(path)))).toEqual([
+  const context = await folders.context(await session({ mode: "code", workspaceId: folder.id }));
+  expect(context?.instructions.map(({ content }) => content)).toEqual([
     "Be brief.",
     `${join(configDir, "VELMORA.md")} of the home`,
     "/home/ada/.claude/CLAUDE.md of the home",

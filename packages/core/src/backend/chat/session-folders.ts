@@ -1,13 +1,14 @@
 import type { FoldersPort } from "../../agent/ports.ts";
+import { repositorySnapshot } from "../../workspaces/git/repository-snapshot.ts";
 import { WorkspaceError } from "../../workspaces/workspace-error.ts";
 import { sendWorkspaces } from "../clients/send-workspaces.ts";
 import type { Services } from "../services.ts";
-import { codeContext } from "./code-context.ts";
+import { folderContext } from "./folder-context.ts";
 import { hasFolder, openFolder, worksInFolder } from "./session-folder.ts";
 
 /** The folders of sessions, as conversations use them. */
 export function sessionFolders(services: Services): FoldersPort {
-  const { workspaces, folderContent } = services;
+  const { workspaces } = services;
   return {
     open: (session) => openFolder(services, session),
     forAttachments: async (session) => {
@@ -20,10 +21,10 @@ export function sessionFolders(services: Services): FoldersPort {
         scratch: listed.some(({ id, scratch }) => id === workspaceId && scratch),
       };
     },
-    context: (session) => codeContext(services, session),
+    context: (session) => folderContext(services, session),
     git: async (session) => {
       const folder = await openFolder(services, session);
-      return folder && folderContent.repositorySnapshot(folder);
+      return folder && repositorySnapshot(folder);
     },
     moveTarget: async (session, workspaceId) => {
       if (!hasFolder(session)) throw nothingToMoveFrom();

@@ -42,7 +42,7 @@ async function start(surface: "desktop" | "web", facts: Partial<Workspace>) {
   const around = {
     ...services,
     workspaces: { ...services.workspaces, open: async () => folder },
-    folderContent: { ...services.folderContent, projectHooks: async () => [hook("folder")] },
+    projectSettings: { ...services.projectSettings, hooks: async () => [hook("folder")] },
   };
   // As a linked computer's, with the same files.
   services.deviceHomes.get = async (_userId, _deviceId, sameMachine) =>

@@ -13,7 +13,7 @@ export async function sessionHooks(
   session: SessionRow,
 ): Promise<HookSet | null> {
   if (!worksInFolder(session)) return null;
-  const { workspaces, homes, settings, folderContent } = services;
+  const { workspaces, homes, settings, projectSettings } = services;
   const { userId, workspaceId } = session;
   const workspace = await workspaces.open(userId, workspaceId);
   const home = await homes.homeFor(userId, workspace);
@@ -26,7 +26,7 @@ export async function sessionHooks(
     ...(isHere ? await pluginHooks(plugins.own, hostFs) : []),
     ...(home?.sameMachine ? await pluginHooks(plugins.home, home.fs) : []),
     ...(isHere && Object.keys(hooks).length > 0 ? [hooks] : []),
-    ...(await folderContent.projectHooks(workspace, compat.claudeCode)),
+    ...(await projectSettings.hooks(workspace, compat.claudeCode)),
   ];
   return configs.length > 0 ? { workspace, configs } : null;
 }

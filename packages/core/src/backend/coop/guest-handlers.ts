@@ -14,7 +14,7 @@ import { coopAction } from "../error-wrappers.ts";
 import type { Services } from "../services.ts";
 import { blobsIn } from "../sessions/message-checks.ts";
 import { writtenParts } from "../sessions/written-parts.ts";
-import { sessionDiff } from "./session-diff.ts";
+import { sharedDiff } from "./shared-diff.ts";
 import { chooseModels, navigate, seenBy } from "./take-part.ts";
 
 /** As JSON. */
@@ -197,7 +197,7 @@ export function guestHandlers(
     },
     "session.diff": ({ path = null }) => {
       guest.present();
-      return sessionDiff(services, sessionId, path);
+      return sharedDiff(services, sessionId, path);
     },
     "artifacts.list": () => {
       guest.present();

@@ -5,7 +5,7 @@ import { trialServices } from "../trial-services.ts";
 import { guestProfile } from "./guest-profile.ts";
 import { runLentTool } from "./lent-call.ts";
 import { saveCoopCopy } from "./save-copy.ts";
-import { sessionDiff } from "./session-diff.ts";
+import { sharedDiff } from "./shared-diff.ts";
 
 async function start() {
   const { services, signUp, connect, end } = await trialServices();
@@ -76,9 +76,9 @@ test("people see what a session changed in its owner’s folder alone", async ()
   const { services, userId } = await start();
   const { id } = await services.sessions.create({ mode: "code", userId });
   const nothing = { diff: "", truncated: false, base: null };
-  expect(await sessionDiff(services, id, null)).toEqual(nothing);
+  expect(await sharedDiff(services, id, null)).toEqual(nothing);
   const inFolder = await services.sessions.create({ mode: "code", userId, workspaceId: "w1" });
-  await expect(sessionDiff(services, inFolder.id, null)).rejects.toMatchObject({
+  await expect(sharedDiff(services, inFolder.id, null)).rejects.toMatchObject({
     data: { code: "workspace_unavailable" },
   });
 });

@@ -4,7 +4,8 @@ import { gitStatus } from "../../workspaces/view/git-status.ts";
 import { grepFiles } from "../../workspaces/view/grep-files.ts";
 import { listDir } from "../../workspaces/view/list-dir.ts";
 import { FileBytesError, fileBytes, readFile } from "../../workspaces/view/read-file.ts";
-import { sessionDiff } from "../coop/session-diff.ts";
+import { sessionDiff } from "../../workspaces/view/session-diff.ts";
+import { sharedDiff } from "../coop/shared-diff.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
 import type { Services } from "../services.ts";
 import { ownFolder } from "./own-folder.ts";
@@ -15,7 +16,7 @@ export const folderFileHandlers: HandlerFamily = (services) => ({
     listDir(await ownFolder(services, workspaceId, context), dir),
 
   "workspaces.findFiles": async ({ workspaceId, query }, context) =>
-    services.folderContent.findFiles(await ownFolder(services, workspaceId, context), query),
+    services.fileIndex.findFiles(await ownFolder(services, workspaceId, context), query),
 
   "workspaces.readFile": async ({ workspaceId, path }, context) =>
     readFile(await ownFolder(services, workspaceId, context), path),
@@ -37,16 +38,15 @@ export const folderFileHandlers: HandlerFamily = (services) => ({
       if (compare !== "session" || !session?.userId || session.workspaceId !== workspaceId) {
         throw appError("forbidden", "Guests see the changes this session made.");
       }
-      return sessionDiff(services, sessionId, file);
+      return sharedDiff(services, sessionId, file);
     }
     const folder = await ownFolder(services, workspaceId, context);
     if (compare !== "session") return gitDiff(folder, file, compare);
     if (sessionId === undefined) {
       throw appError("invalid_request", "Say which session’s changes to show.");
     }
-    const { checkpoints, folderContent } = services;
-    const versions = await checkpoints.firstVersions(sessionId, workspaceId);
-    return folderContent.changesSince(folder, versions, file);
+    const versions = await services.checkpoints.firstVersions(sessionId, workspaceId);
+    return sessionDiff(folder, versions, file);
   },
 
   "workspaces.grep": async ({ workspaceId, query }, context) =>

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { RunnerErrorCode } from "@velmora/protocol/runner";
 import { expect, test, vi } from "vitest";
+import { repositorySnapshot } from "../../workspaces/git/repository-snapshot.ts";
 import { trialRepository } from "./trial-repository.ts";
 
 const failure = (message: unknown) => ({ message, data: { code: "git_failed" } });
@@ -111,7 +112,7 @@ test("GitHub’s program opens a pull request where it is installed", async () =
 
 test("a folder that isn’t trusted chooses no program for git to run", async () => {
   const untrusted = await trialRepository({ "a.txt": "1\n" }, { trusted: false });
-  const { person, services, folder, git, here } = untrusted;
+  const { person, folder, git, here } = untrusted;
   const program = join(folder.root, ".git", "hooks", "pre-commit");
   writeFileSync(program, '#!/bin/sh\necho "$0" >> "$HOME/ran"\n');
   chmodSync(program, 0o755);
@@ -131,7 +132,7 @@ test("a folder that isn’t trusted chooses no program for git to run", async ()
   const { files } = (await ada.call("workspaces.gitStatus", here)) ?? {};
   expect(files).toEqual([{ path: "a.txt", status: "modified", staged: false }]);
   expect((await ada.call("workspaces.diff", here)).diff).toContain("-1\n+2\n");
-  expect(await services.folderContent.repositorySnapshot(folder)).toEqual({
+  expect(await repositorySnapshot(folder)).toEqual({
     branch: "main",
     defaultBranch: "unknown",
     changed: 1,

@@ -1,10 +1,11 @@
 import type { WorkspaceDiff } from "@velmora/protocol/workspace-view";
+import { sessionDiff } from "../../workspaces/view/session-diff.ts";
 import { workspaceErrors } from "../error-wrappers.ts";
 import type { Services } from "../services.ts";
 
 /** What a session changed in its folder, for the people who share it. */
-export async function sessionDiff(
-  { sessions, workspaces, folderContent, checkpoints }: Services,
+export async function sharedDiff(
+  { sessions, workspaces, checkpoints }: Services,
   sessionId: string,
   path: string | null,
 ): Promise<WorkspaceDiff> {
@@ -13,5 +14,5 @@ export async function sessionDiff(
   const { userId, workspaceId } = session;
   const folder = await workspaceErrors(() => workspaces.open(userId, workspaceId));
   const files = await checkpoints.firstVersions(sessionId, workspaceId);
-  return folderContent.changesSince(folder, files, path);
+  return sessionDiff(folder, files, path);
 }

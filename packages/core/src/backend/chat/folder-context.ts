@@ -6,19 +6,20 @@ import {
   instructionGlobals,
 } from "../../prompts/instruction-files.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
+import { codeContext } from "../../workspaces/project/code-context.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import type { BackendPlatform } from "../backend-platform.ts";
 import type { Services } from "../services.ts";
 import { hasFolder } from "./session-folder.ts";
 
 /** What a prompt tells about the session's folder, and the instructions that hold there. */
-export async function codeContext(
+export async function folderContext(
   services: Services,
   session: SessionRow,
 ): ReturnType<FoldersPort["context"]> {
   if (!hasFolder(session)) return null;
   const { userId, workspaceId } = session;
-  const { platform, settings, prefs, workspaces, folderContent, homes } = services;
+  const { platform, settings, prefs, workspaces, homes } = services;
   const { configDir, surface } = platform;
   const { compat, permissions } = settings.effective;
   const { claudeCode } = compat;
@@ -27,7 +28,7 @@ export async function codeContext(
     workspaces.list(userId),
     homes.homeFor(userId, folder),
   ]);
-  return folderContent.codeContext(folder, {
+  return codeContext(folder, {
     kind: kindOf(folder, surface),
     scratch: listed.some(({ id, scratch }) => id === workspaceId && scratch),
     additionalDirectories: permissions.additionalDirectories,
