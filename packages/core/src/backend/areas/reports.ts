@@ -92,6 +92,7 @@ export interface ReportCollector {
 
 const CANT_SEND = "This Velmora can’t send reports.";
 
+/** Nothing is collected or sent; people who want to report something are told so. */
 export const reports: Area = {
   handlers: [reportHandlers],
   build: (): ReportServices => ({
