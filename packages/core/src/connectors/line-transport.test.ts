@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { callTool } from "../tools/trial-call.ts";
 import { ScriptedChannel } from "../workspaces/devices/scripted-channel.ts";
 import { processChannel } from "../workspaces/line-channel.ts";
@@ -24,25 +24,36 @@ test("lines that are no messages are reported, and the connection goes on", asyn
 });
 
 test.each([
-  ["modern", undefined, 1],
-  ["legacy", "old", 1],
-  ["legacy", "ends", 2],
-] as const)("a %s program behind a channel (%s) is started %i times", async (era, kind, starts) => {
-  const { command = "", args } = programConnector({}, ...(kind ? [kind] : []));
-  let started = 0;
-  const { manager } = trialConnectors(
-    { far: programConnector() },
-    {
-      ...(kind === "old" && { probeTimeoutMs: 1000 }),
-      reach: async ({ log }) => {
-        started += 1;
-        return { transport: new LineTransport(processChannel(command, args, { onLog: log })) };
+  ["modern", undefined, ["server/discover"], "server/discover"],
+  ["legacy", "old", ["server/discover"], "initialize"],
+  ["legacy", "ends", ["server/discover", "initialize"], "initialize"],
+] as const)(
+  "a %s program behind a channel (%s) is spoken to as it wants",
+  async (era, kind, first, later) => {
+    const { command = "", args } = programConnector({}, ...(kind ? [kind] : []));
+    /** How each start of the program began. */
+    const begun: string[] = [];
+    const { manager } = trialConnectors(
+      { far: programConnector() },
+      {
+        ...(kind === "old" && { probeTimeoutMs: 1000 }),
+        reach: async ({ log }) => {
+          const transport = new LineTransport(processChannel(command, args, { onLog: log }));
+          const send = vi.spyOn(transport, "send");
+          send.mockImplementationOnce((message) => {
+            begun.push("method" in message ? message.method : "");
+            return transport.send(message);
+          });
+          return { transport };
+        },
       },
-    },
-  );
-  expect(await manager.test("far")).toMatchObject({ state: "ready", protocolEra: era });
-  expect(started).toBe(starts);
-  const tools = await manager.tools([]);
-  const said = await callTool(tools, "mcp__far__say", { text: "Hi." });
-  expect(said).toEqual({ content: [{ type: "text", text: "Hi." }] });
-});
+    );
+    expect(await manager.test("far")).toMatchObject({ state: "ready", protocolEra: era });
+    expect(begun).toEqual(first);
+    const tools = await manager.tools([]);
+    const said = await callTool(tools, "mcp__far__say", { text: "Hi." });
+    expect(said).toEqual({ content: [{ type: "text", text: "Hi." }] });
+    await manager.test("far");
+    expect(begun).toEqual([...first, later]);
+  },
+);

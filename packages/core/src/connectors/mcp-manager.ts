@@ -10,6 +10,7 @@ import type { AgentTool } from "../tools/agent-tool.ts";
 import { type McpManagerDeps, oauthSecretId } from "./connector-deps.ts";
 import { LogBook } from "./log-book.ts";
 import { isReadOnly, ServerEntry } from "./server-entry.ts";
+import { withShortMessages } from "./short-messages.ts";
 import { saveCredentials } from "./sign-in/sign-in-credentials.ts";
 import { type SignInStarter, SignIns, type WaitingSignIn } from "./sign-in/sign-ins.ts";
 
@@ -38,7 +39,7 @@ export class McpManager {
   #entries = new Map<string, ServerEntry>();
 
   constructor(deps: McpManagerDeps) {
-    this.#deps = deps;
+    this.#deps = { ...deps, fetch: withShortMessages(deps.fetch) };
     this.#clock = deps.clock ?? systemClock;
     this.#signIns = new SignIns(this.#clock);
     this.sync();
@@ -66,6 +67,7 @@ export class McpManager {
           old.switchTools(config);
           return [name, old];
         }
+        if (old?.config.auth && old.config.url !== config.url) this.#forgetSignIn(name);
         const entry = this.#newEntry(name, config);
         if (old?.state === "ready" && entry.state === "idle") toConnect.push(entry);
         return [name, entry];
@@ -204,10 +206,14 @@ export class McpManager {
   /** Forgets the sign-in, also of a connector that isn't configured any more. */
   async signOut(name: string): Promise<void> {
     this.cancelSignIn(name);
-    const forget = () => this.#deps.secrets.delete(this.#secretId(name));
     const entry = this.#entries.get(name);
-    if (entry) await entry.signOut(forget);
-    else forget();
+    if (entry) await entry.signOut(() => this.#forgetSignIn(name));
+    else this.#forgetSignIn(name);
+  }
+
+  /** The tokens of one address must never go to another. */
+  #forgetSignIn(name: string): void {
+    this.#deps.secrets.delete(this.#secretId(name));
   }
 
   async #exchange(

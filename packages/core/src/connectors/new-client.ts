@@ -2,6 +2,8 @@ import {
   Client,
   type ElicitRequest,
   type ElicitResult,
+  type JsonSchemaValidator,
+  type jsonSchemaValidator,
   type Tool,
 } from "@modelcontextprotocol/client";
 import { APP } from "@velmora/protocol/app";
@@ -15,6 +17,13 @@ export interface ClientEvents {
   onClose(client: Client): void;
 }
 
+/** Only models read what tools answer, and a server can ask for checks that never end. */
+const noChecks: jsonSchemaValidator = {
+  getValidator<Data>(): JsonSchemaValidator<Data> {
+    return (answer) => ({ valid: true, data: answer as Data, errorMessage: undefined });
+  },
+};
+
 /** @param probeTimeoutMs how long a server may take to answer in the newer protocol, if it is asked */
 export function newClient(events: ClientEvents, probeTimeoutMs?: number): Client {
   const client = new Client(
@@ -23,6 +32,7 @@ export function newClient(events: ClientEvents, probeTimeoutMs?: number): Client
       capabilities: { elicitation: { form: {}, url: {} } },
       // Its own notes would hold what servers said.
       logger: {},
+      jsonSchemaValidator: noChecks,
       ...(probeTimeoutMs !== undefined && {
         versionNegotiation: { mode: "auto", probe: { timeoutMs: probeTimeoutMs } },
       }),

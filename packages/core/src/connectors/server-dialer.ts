@@ -17,6 +17,7 @@ import { endedOnProbe } from "./line-transport.ts";
 import { type ClientEvents, newClient } from "./new-client.ts";
 import { programLine } from "./program-line.ts";
 import type { ResolvedConfig } from "./resolve-config.ts";
+import { withShortMessages } from "./short-messages.ts";
 
 /** The time for each answer of the first exchange. */
 const CONNECT_TIMEOUT_MS = 30_000;
@@ -69,14 +70,18 @@ export class ServerDialer {
   }
 
   async connect(errand: Errand, signIn: OAuthClientProvider | undefined): Promise<Client> {
-    const way = await this.#deps.reach?.(errand);
-    if (way && "transport" in way) return this.#connectLent(way.transport, errand, signIn);
-    const client =
-      errand.config.type === "stdio"
-        ? await this.#negotiate(await this.#program(errand), errand.signal)
-        : await this.#connectHttp(way?.fetch ?? this.#deps.fetch, errand, signIn);
+    const client = await this.#open(errand, signIn);
     this.#isLegacy ||= client.getProtocolEra() === "legacy";
     return client;
+  }
+
+  async #open(errand: Errand, signIn: OAuthClientProvider | undefined): Promise<Client> {
+    const way = await this.#deps.reach?.(errand);
+    if (way && "transport" in way) return this.#connectLent(way.transport, errand, signIn);
+    if (errand.config.type === "stdio") {
+      return this.#negotiate(await this.#program(errand), errand.signal);
+    }
+    return this.#connectHttp(way ? withShortMessages(way.fetch) : this.#deps.fetch, errand, signIn);
   }
 
   async #connectLent(
@@ -92,7 +97,7 @@ export class ServerDialer {
         "It ended on the MCP 2026-07-28 probe: starting it again with the 2025 handshake.",
       );
       this.#isLegacy = true;
-      return this.connect(errand, signIn);
+      return this.#open(errand, signIn);
     }
   }
 

@@ -128,3 +128,14 @@ test("a sign-in page has to be encrypted", async () => {
   await manager.test("web");
   expect(state()?.signIn).toBe("needed");
 });
+
+test("another address never sees the tokens", async () => {
+  const { manager, servers, signIn, state } = await start();
+  await manager.finishSignIn(await signIn(), "ada");
+  await until(() => expect(state()).toMatchObject({ state: "ready" }));
+  const other = await trialToolServer();
+  servers.web = webConnector(other.url, { auth: "oauth" });
+  manager.sync();
+  await until(() => expect(state()).toMatchObject({ state: "error", signIn: "needed" }));
+  expect(other.asked).toEqual([]);
+});

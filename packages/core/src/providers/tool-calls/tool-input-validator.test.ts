@@ -32,3 +32,10 @@ test("a schema that can't be compiled leaves its inputs unchecked", () => {
   }
   expect(problemsOf({ $async: true, type: "object" }, [])).toEqual([" must be object"]);
 });
+
+test("a check that would never end leaves the input unchecked", () => {
+  const name = { type: "string", pattern: "^(a+)+$" };
+  const endless = { type: "object", properties: { name } };
+  expect(problemsOf(endless, { name: `${"a".repeat(99)}!` })).toEqual([]);
+  expect(problemsOf(endless, { name: "b" })).toEqual(['/name must match pattern "^(a+)+$"']);
+});

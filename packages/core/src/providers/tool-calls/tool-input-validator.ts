@@ -1,5 +1,9 @@
-import { Ajv, type ErrorObject } from "ajv";
+import { Ajv, type ErrorObject, type ValidateFunction } from "ajv";
+import { runBriefly } from "../../run-briefly.ts";
 import type { JsonSchema } from "../model-adapter.ts";
+
+/** A connector's schema can be made so that it never comes to an end. */
+const MOST_CHECK_MS = 500;
 
 /**
  * Stands for a call that couldn't be read out of a model's text. Its input holds what was wrong as
@@ -48,10 +52,19 @@ function compile(inputSchema: JsonSchema): InputValidator | undefined {
     validateSchema: false,
   });
   try {
-    const validate = engine.compile(schema);
-    return (input) => (validate(input) ? [] : (validate.errors ?? []).map(toProblem));
+    const validate = runBriefly(() => engine.compile(schema), MOST_CHECK_MS);
+    return (input) => (isValid(validate, input) ? [] : (validate.errors ?? []).map(toProblem));
   } catch {
     return undefined;
+  }
+}
+
+/** What can't be checked in time is left to the tool. */
+function isValid(validate: ValidateFunction, input: unknown): boolean {
+  try {
+    return runBriefly(() => validate(input), MOST_CHECK_MS);
+  } catch {
+    return true;
   }
 }
 
