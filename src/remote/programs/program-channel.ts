@@ -12,6 +12,20 @@ export interface ConnectorProgram {
   readonly cwd: string;
 }
 
+/** Those that run, by their process ids. */
+const programs = new Set<number>();
+
+// Some don't end with their input, and this process waits for nobody when it ends itself.
+process.on("exit", () => {
+  for (const id of programs) {
+    try {
+      process.kill(id);
+    } catch {
+      // It has already gone.
+    }
+  }
+});
+
 /** Starts a tool server and carries its messages. `log` gets what it writes to its error output. */
 export async function programChannel(
   { command, args, env, cwd }: ConnectorProgram,
@@ -40,8 +54,14 @@ export async function programChannel(
   transport.stderr?.on("end", () => errors.end());
   transport.onerror = (error) => log(error.message);
   transport.onmessage = channel.emit;
-  transport.onclose = channel.end;
+  let id: number | null = null;
+  transport.onclose = () => {
+    if (id !== null) programs.delete(id);
+    channel.end();
+  };
   await transport.start();
+  id = transport.pid;
+  if (id !== null) programs.add(id);
   return channel;
 }
 
