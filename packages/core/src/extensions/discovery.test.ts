@@ -125,3 +125,10 @@ test.each<[front: string, facts: object]>([
   const skill = (await parseSkill(`---\r\n${front}\r\n---`, "pdf")) ?? { none: true };
   expect(skill).toMatchObject(facts);
 });
+
+test("front matter that takes too long to read doesn’t hold up everybody", async () => {
+  const text = `---\n${"name:\n".repeat(40_000)}description: a\n---\n`;
+  const started = performance.now();
+  expect(await parseSkill(text, "pdf")).toMatchObject({ description: "a", warnings: [INVALID] });
+  expect(performance.now() - started).toBeLessThan(5000);
+});

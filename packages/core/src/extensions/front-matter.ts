@@ -1,7 +1,12 @@
 import { isRecord } from "../loose-values.ts";
+import { runBriefly } from "../run-briefly.ts";
 
 /** A Markdown file's block of YAML. It ends at the first line that is nothing but three hyphens. */
 const FRONTMATTER = /^---\r?\n(?:([\s\S]*?)\r?\n)??---(?:\r?\n|$)/;
+
+/** The time that YAML takes can grow with the square of its length. */
+const SHORT_CHARS = 4096;
+const MOST_MS = 250;
 
 export interface FrontMatter {
   readonly values: Readonly<Record<string, unknown>>;
@@ -15,8 +20,9 @@ export async function frontmatter(text: string): Promise<FrontMatter> {
   const block = splitBooleans(found[1] ?? "");
   // Loaded only now: no start of the backend has to wait for it.
   const { parse } = await import("yaml");
+  const read = (): unknown => parse(block, { logLevel: "error" });
   try {
-    const values: unknown = parse(block, { logLevel: "error" });
+    const values = block.length > SHORT_CHARS ? runBriefly(read, MOST_MS) : read();
     if (isRecord(values)) return { values, warnings: [] };
   } catch {
     // Read below, as far as that goes.
@@ -48,14 +54,15 @@ function nameAndDescription(block: string): Record<string, string> {
     const [, key, given = ""] = /^(name|description):(.*)$/.exec(line) ?? [];
     if (key === undefined) continue;
     const rest = given.trim();
-    const value = /^(?:[>|]-?)?$/.test(rest) ? indentedText(lines.slice(place + 1)) : rest;
+    const value = /^(?:[>|]-?)?$/.test(rest) ? indentedText(lines, place + 1) : rest;
     values[key] = value.replace(/^(["'])(.*)\1$/, "$2");
   }
   return values;
 }
 
-function indentedText(lines: readonly string[]): string {
-  const end = lines.findIndex((line) => !/^\s+\S/.test(line));
-  const indented = end === -1 ? lines : lines.slice(0, end);
+function indentedText(lines: readonly string[], from: number): string {
+  let end = from;
+  while (/^\s+\S/.test(lines[end] ?? "")) end += 1;
+  const indented = lines.slice(from, end);
   return indented.map((line) => line.trim()).join(" ");
 }
