@@ -94,7 +94,7 @@ export class DeviceLink {
     return new Promise((answered, failed) => {
       const timer = setTimeout(() => {
         this.#requests.delete(id);
-        failed(new DeviceLinkError("timeout", "The device did not answer."));
+        failed(unanswered("timeout"));
       }, timeoutMs).unref();
       this.#requests.set(id, { timer, answered, failed });
       this.#send({ t: "req", id, request });
@@ -114,7 +114,8 @@ export class DeviceLink {
       onEnd: () => this.#channels.delete(id),
     });
     this.#channels.set(id, channel);
-    const giveUp = () => channel.finish("The device did not answer.");
+    // What the device starts too late would run on there, and the next attempt start another.
+    const giveUp = () => channel.abandon(unanswered("refused"));
     const timer = setTimeout(giveUp, timeoutMs).unref();
     const abort = () => channel.abandon(signal?.reason);
     signal?.addEventListener("abort", abort, { once: true });
@@ -192,3 +193,6 @@ export class DeviceLink {
     this.#deps.socket.send(frame);
   }
 }
+
+const unanswered = (code: DeviceLinkError["code"]) =>
+  new DeviceLinkError(code, "The device did not answer.");

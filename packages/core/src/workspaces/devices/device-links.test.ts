@@ -98,6 +98,7 @@ test("a device that never says what it is can run runners and nothing else", asy
   });
   await vi.advanceTimersByTimeAsync(12_000);
   await refused;
+  expect(got.at(-1)).toMatchObject({ t: "close" });
 });
 
 test("what a device offers and lends is known as it says it", async () => {
