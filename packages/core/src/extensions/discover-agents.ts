@@ -1,12 +1,7 @@
+import { firstOfEachName } from "../first-of-each-name.ts";
 import { num, str, strings } from "../loose-values.ts";
 import { NAME } from "./discover-skills.ts";
-import {
-  type ExtensionSource,
-  type FoundIn,
-  firstOfEachName,
-  fullName,
-  readEntries,
-} from "./extension-source.ts";
+import { type ExtensionSource, type FoundIn, fullName, readEntries } from "./extension-source.ts";
 import { frontmatter, oneLine } from "./front-matter.ts";
 
 /** The kind of sub-agent that is always there. */

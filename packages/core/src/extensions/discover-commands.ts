@@ -1,9 +1,9 @@
 import { cutText } from "../cut-text.ts";
+import { firstOfEachName } from "../first-of-each-name.ts";
 import { str } from "../loose-values.ts";
 import {
   type ExtensionSource,
   type FoundIn,
-  firstOfEachName,
   fullName,
   readEntries,
   visibleNames,

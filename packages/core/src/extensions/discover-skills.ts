@@ -1,12 +1,7 @@
 import { cutText } from "../cut-text.ts";
+import { firstOfEachName } from "../first-of-each-name.ts";
 import { str } from "../loose-values.ts";
-import {
-  type ExtensionSource,
-  type FoundIn,
-  firstOfEachName,
-  fullName,
-  readEntries,
-} from "./extension-source.ts";
+import { type ExtensionSource, type FoundIn, fullName, readEntries } from "./extension-source.ts";
 import { frontmatter, oneLine } from "./front-matter.ts";
 
 /** What skills and agents may be called. */

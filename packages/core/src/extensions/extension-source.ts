@@ -57,16 +57,6 @@ export async function visibleNames(fs: ExtensionFs, folder: string): Promise<str
   return names.filter((name) => !name.startsWith(".")).toSorted();
 }
 
-export function firstOfEachName<Found extends { readonly name: string }>(
-  found: readonly Found[],
-): Found[] {
-  const byName = new Map<string, Found>();
-  for (const definition of found) {
-    if (!byName.has(definition.name)) byName.set(definition.name, definition);
-  }
-  return [...byName.values()];
-}
-
 /** What a plugin brings is known by the plugin's name too. */
 export function fullName({ plugin }: ExtensionSource, name: string): string {
   return plugin ? `${plugin.name}:${name}` : name;

@@ -29,9 +29,11 @@ const services: ToolServices = {
       ...echoTool,
       name,
     })),
-  mcpTools: async (_session, { owner, peer } = {}) => [
-    { ...echoTool, name: `mcp__${owner}${peer ? "__peer" : ""}` },
-  ],
+  mcpTools: async (_session, { owner, peer } = {}) => {
+    const tool = { ...echoTool, name: `mcp__${owner}${peer ? "__peer" : ""}` };
+    // Everybody's connectors and a person's own can have a tool of the same name.
+    return [tool, tool];
+  },
   lentTools: async ({ name }) => [{ ...echoTool, name: `coop_${name}` }],
   decisions: {
     ...scriptedToolServices.decisions,

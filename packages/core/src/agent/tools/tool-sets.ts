@@ -1,3 +1,4 @@
+import { firstOfEachName } from "../../first-of-each-name.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { AgentTool } from "../../tools/agent-tool.ts";
@@ -56,7 +57,11 @@ export class ToolSets {
       : ownToFolder;
     const known = [...folderTools, ...(isChild ? ownTools.child : ownTools.main), ...memoryTools];
     const offered = new Set<string>(BUILTIN_TOOLS.filter((name) => isOffered(name, facts)));
-    const tools = [...known.filter(({ name }) => offered.has(name)), ...connectorTools];
+    const tools = [
+      ...known.filter(({ name }) => offered.has(name)),
+      // Connectors of different people can agree in a name, and model services refuse it twice.
+      ...firstOfEachName(connectorTools),
+    ];
     if (!agent) return tools;
     const { tools: allowed, disallowedTools } = agent;
     return tools.filter(
