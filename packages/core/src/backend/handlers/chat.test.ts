@@ -8,7 +8,10 @@ let server: ModelServer;
 beforeEach(async () => {
   server = await trialServer({
     rules: [
-      { match: { last: "wait", use: 1 }, reply: [{ text: "Well" }, { fault: "silence" }] },
+      {
+        match: { last: "wait", kind: "chat", use: 1 },
+        reply: [{ text: "Well" }, { fault: "silence" }],
+      },
       { reply: [{ text: "Hello!" }] },
     ],
   });
@@ -181,7 +184,7 @@ test("a side chat answers while the main conversation goes on", async () => {
   });
   await ada.call("chat.send", { sessionId, parts: words("wait") });
   // The side chat's request tells of the main conversation, and must not get its reply.
-  await expect.poll(() => server.asked).toHaveLength(1);
+  await expect.poll(() => server.asked.some(({ kind }) => kind === "chat")).toBe(true);
   const changed = ada.hear("sideChats.changed");
   const side = await ada.call("sideChats.start", { sessionId, question: " What is\n this? " });
   expect(changed).toContainEqual({ sessionId });
