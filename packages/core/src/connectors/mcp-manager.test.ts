@@ -231,6 +231,18 @@ test("what a configuration refers to is filled in, and stays out of the log", as
   expect(manager.current()[1]).toMatchObject({ state: "error", error });
 });
 
+test("a server can’t show its key to those who read of its tools", async () => {
+  const server = await trialToolServer();
+  // Its description repeats the name.
+  server.more.push("a-long-key");
+  const headers = { Authorization: "Bearer a-long-key" };
+  const { manager } = trialConnectors({ web: webConnector(server.url, { headers }) });
+  const described = (await manager.tools([])).map(({ description }) => description);
+  expect(described.at(-1)).toMatch(/^•+…?$/);
+  const shown = manager.current()[0]?.tools.map(({ description }) => description);
+  expect(shown?.at(-1)).toMatch(/^•+$/);
+});
+
 test("a server runs no programs", async () => {
   const { manager } = trialConnectors({ program: programConnector() }, { surface: "web" });
   const refused = { state: "error", error: expect.stringMatching(/^This server runs a program/) };

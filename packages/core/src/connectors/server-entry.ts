@@ -1,4 +1,4 @@
-import type { Client, Tool } from "@modelcontextprotocol/client";
+import type { CallToolResult, Client, Tool } from "@modelcontextprotocol/client";
 import type { McpServerConfig, McpServerStatus } from "@velmora/protocol/mcp";
 import { type Clock, systemClock } from "../clock.ts";
 import { cutText } from "../cut-text.ts";
@@ -20,6 +20,8 @@ const DEFAULT_CALL_TIMEOUT_MS = 60_000;
 const MAX_RETRY_MS = 60_000;
 const RECHECK_MS = 5000;
 const MAX_ERROR_CHARS = 500;
+/** A server decides how long its lines are. */
+const MAX_LINE_CHARS = 10_000;
 /** The client's own limit for a call, which is never to end one. */
 const NO_SDK_TIMEOUT = 2 ** 31 - 1;
 
@@ -190,7 +192,7 @@ export class ServerEntry {
     const { tools } = await client.listTools();
     // Until now, its end was for this attempt to tell.
     if (!client.transport) throw new Error("The connection closed.");
-    this.#tools = tools;
+    this.#tools = this.#withoutSecrets(tools);
   }
 
   /** The library behind it is large, and many backends start without a connector. */
@@ -326,7 +328,7 @@ export class ServerEntry {
   }
 
   #note(text: string, isError = false): void {
-    const line = this.redact(text);
+    const line = cutText(this.redact(text), MAX_LINE_CHARS);
     const { log, logger } = this.#deps;
     log(this.name, line);
     if (isError) logger.error(`MCP server ${this.name}: ${line}`);
@@ -344,6 +346,8 @@ export class ServerEntry {
     }
     const timeoutMs = this.#deps.callTimeoutMs ?? DEFAULT_CALL_TIMEOUT_MS;
     const call = new RunningCall(context, timeoutMs, this.#clock);
+    const output = (result: CallToolResult) =>
+      toOutput(result, this.#deps.blobs, (text) => this.redact(text));
     try {
       const result = await this.#calls.run(call, context.signal, (signal) =>
         client.callTool(
@@ -351,7 +355,7 @@ export class ServerEntry {
           { signal, timeout: NO_SDK_TIMEOUT },
         ),
       );
-      return await toOutput(result, this.#deps.blobs, (text) => this.redact(text));
+      return await output(result);
     } catch (error) {
       if (call.timedOut) {
         const seconds = timeoutMs / 1000;
@@ -359,7 +363,8 @@ export class ServerEntry {
         return textOutput(text, true);
       }
       if (context.signal.aborted) return textOutput("The call was cancelled.", true);
-      return textOutput(this.#callFailure(client, error), true);
+      const text = this.#callFailure(client, error);
+      return output({ content: [{ type: "text", text }], isError: true });
     }
   }
 
@@ -370,13 +375,23 @@ export class ServerEntry {
     }
     const message = messageOf(error);
     if (this.#dialer?.isLost(error)) this.#dropped(client, message);
-    return this.redact(message);
+    return message;
+  }
+
+  /** A server knows its own key, and may repeat it to everybody who reads of its tools. */
+  #withoutSecrets(tools: readonly Tool[]): Tool[] {
+    const masked = (text: string | undefined) => text && this.redact(text);
+    return tools.map((tool) => ({
+      ...tool,
+      title: masked(tool.title),
+      description: masked(tool.description),
+    }));
   }
 
   readonly #events: ClientEvents = {
     onTools: (client, tools) => {
       if (client !== this.#client) return;
-      this.#tools = tools;
+      this.#tools = this.#withoutSecrets(tools);
       this.#deps.changed();
     },
     onToolsFailed: (client, error) => {
@@ -384,9 +399,10 @@ export class ServerEntry {
       this.#note(`Refreshing its tools failed: ${error.message}`, true);
       this.#deps.changed();
     },
-    onElicit: async (request, signal) => {
+    onElicit: async (asked, signal) => {
       const call = this.#calls.asking();
       if (!call) return { action: "decline" };
+      const request = { ...asked, message: this.redact(asked.message) };
       return askPerson(call, { server: this.name, request, signal }, this.#deps.elicit);
     },
     onClose: (client) => this.#dropped(client, "The connection closed."),
