@@ -1,14 +1,7 @@
-import {
-  allowInsecureRequests,
-  type ClientAuth,
-  ClientSecretBasic,
-  ClientSecretPost,
-  type Configuration,
-  type CustomFetch,
-  customFetch,
-  discovery,
-  None,
-} from "openid-client";
+import type { ClientAuth, Configuration, CustomFetch } from "openid-client";
+
+/** Loaded when somebody first signs in through a provider: most backends have none. */
+export const openIdLibrary = () => import("openid-client");
 
 export interface OidcClient {
   readonly issuer: string;
@@ -35,22 +28,24 @@ export async function discover(client: OidcClient, fetch: CustomFetch): Promise<
   }
 }
 
-function discoverAt(
+async function discoverAt(
   issuer: string,
   { clientId, secret }: OidcClient,
   fetch: CustomFetch,
 ): Promise<Configuration> {
+  const openId = await openIdLibrary();
   const url = new URL(issuer);
   // An admin chose this address; a provider in the same network often has no certificate.
-  const execute = url.protocol === "http:" ? [allowInsecureRequests] : [];
-  return discovery(url, clientId, {}, secret ? secretAuth(secret) : None(), {
-    execute,
-    [customFetch]: fetch,
-  });
+  const execute = url.protocol === "http:" ? [openId.allowInsecureRequests] : [];
+  const auth = secret ? secretAuth(openId, secret) : openId.None();
+  return openId.discovery(url, clientId, {}, auth, { execute, [openId.customFetch]: fetch });
 }
 
 /** Sends the secret the way that the provider takes it. */
-function secretAuth(secret: string): ClientAuth {
+function secretAuth(
+  { ClientSecretBasic, ClientSecretPost }: Awaited<ReturnType<typeof openIdLibrary>>,
+  secret: string,
+): ClientAuth {
   return (server, ...request) => {
     const methods = server.token_endpoint_auth_methods_supported ?? ["client_secret_basic"];
     const takesBasic = methods.includes("client_secret_basic");

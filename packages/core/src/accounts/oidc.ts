@@ -6,18 +6,7 @@ import {
   type OidcProviderSummary,
   oidcProviderId,
 } from "@velmora/protocol/ws-auth";
-import {
-  AuthorizationResponseError,
-  authorizationCodeGrant,
-  buildAuthorizationUrl,
-  type Configuration,
-  type CustomFetch,
-  calculatePKCECodeChallenge,
-  fetchUserInfo,
-  randomNonce,
-  randomPKCECodeVerifier,
-  randomState,
-} from "openid-client";
+import type { Configuration, CustomFetch } from "openid-client";
 import type { SecretStore } from "../secrets/secret-store.ts";
 import type { Database } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
@@ -25,7 +14,7 @@ import { type Fields, RecordTable } from "../store/record-table.ts";
 import { AccountError } from "./account-error.ts";
 import type { AccountService } from "./account-service.ts";
 import type { ClientInfo } from "./client-info.ts";
-import { discover, failureReason, type OidcClient } from "./oidc-discovery.ts";
+import { discover, failureReason, type OidcClient, openIdLibrary } from "./oidc-discovery.ts";
 import { OpenFlows } from "./open-flows.ts";
 import { newToken } from "./token.ts";
 import { usernameFrom } from "./username-from.ts";
@@ -192,12 +181,13 @@ export class Oidc {
       const message = `${provider.name} isn’t answering. Try again, or ask an admin.`;
       throw new AccountError("oidc_failed", message);
     });
-    const verifier = randomPKCECodeVerifier();
-    const [state, nonce] = [randomState(), randomNonce()];
-    const url = buildAuthorizationUrl(config, {
+    const openId = await openIdLibrary();
+    const verifier = openId.randomPKCECodeVerifier();
+    const [state, nonce] = [openId.randomState(), openId.randomNonce()];
+    const url = openId.buildAuthorizationUrl(config, {
       redirect_uri: redirectUri,
       scope: SCOPE,
-      code_challenge: await calculatePKCECodeChallenge(verifier),
+      code_challenge: await openId.calculatePKCECodeChallenge(verifier),
       code_challenge_method: "S256",
       state,
       nonce,
@@ -267,11 +257,12 @@ export class Oidc {
 
   /** Lets the provider confirm what the browser brought back. */
   async #exchange(provider: ProviderRow, flow: OidcFlow, query: string): Promise<ProvenIdentity> {
+    const openId = await openIdLibrary();
     try {
       const config = await this.#configFor(provider);
       const returned = new URL(flow.redirectUri);
       returned.search = query;
-      const tokens = await authorizationCodeGrant(config, returned, {
+      const tokens = await openId.authorizationCodeGrant(config, returned, {
         pkceCodeVerifier: flow.verifier,
         expectedState: flow.state,
         expectedNonce: flow.nonce,
@@ -280,7 +271,9 @@ export class Oidc {
       const proven = tokens.claims();
       if (!proven) throw new Error("the provider sent no ID token");
       // It only adds what the ID token leaves out, such as a name.
-      const more = await fetchUserInfo(config, tokens.access_token, proven.sub).catch(() => ({}));
+      const more = await openId
+        .fetchUserInfo(config, tokens.access_token, proven.sub)
+        .catch(() => ({}));
       const claims = new Map<string, unknown>(Object.entries({ ...more, ...proven }));
       return {
         issuer: config.serverMetadata().issuer,
@@ -292,7 +285,7 @@ export class Oidc {
       };
     } catch (error) {
       this.#deps.log(`Sign-in with identity provider ${provider.id} failed`, failureReason(error));
-      if (error instanceof AuthorizationResponseError && error.error === "access_denied") {
+      if (error instanceof openId.AuthorizationResponseError && error.error === "access_denied") {
         throw new AccountError("denied", `${provider.name} didn’t allow this sign-in.`);
       }
       const message = `The sign-in with ${provider.name} didn’t work. The server’s log says why.`;

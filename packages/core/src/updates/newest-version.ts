@@ -1,7 +1,6 @@
 import { SERVICES } from "@velmora/protocol/build";
 import type { UpdateChannel } from "@velmora/protocol/server-updates";
 import { compareVersions } from "@velmora/protocol/versions";
-import { parse } from "yaml";
 import { arr, rec, str } from "../loose-values.ts";
 import { withoutTrailingSlashes } from "../providers/http/api-url.ts";
 import { releaseVersion } from "./release-version.ts";
@@ -46,6 +45,8 @@ async function versionInFeed(
   const answer = await fetch(`${withoutTrailingSlashes(feed)}/${channel}/latest.yml`, { signal });
   const text = await answer.text();
   if (!answer.ok) throw new Error(`The update feed answered ${answer.status}.`);
+  // Only servers with a feed need it, and its many files take time to load.
+  const { parse } = await import("yaml");
   const { version } = rec(parse(text));
   const isNamed = (typeof version === "string" && version) || typeof version === "number";
   if (!isNamed) throw new Error("The update feed names no version.");

@@ -2,8 +2,8 @@
 import { inWorker } from "../../in-worker.ts";
 import { imageSize } from "../../providers/images/image-header.ts";
 import type { ImageInput } from "../media-adapter.ts";
-import { MaskError } from "./mask-raster.ts";
-import { type MaskOrder, workOnMask } from "./mask-work.ts";
+import { MaskError } from "./mask-error.ts";
+import type { MaskOrder } from "./mask-work.ts";
 
 /** A larger mask would hold everybody else up. */
 const MAX_PIXELS_HERE = 250_000;
@@ -41,7 +41,11 @@ export const transparentChanges = async (mask: ImageInput): Promise<ImageInput> 
 async function marked(order: MaskOrder): Promise<Uint8Array<ArrayBuffer>> {
   const sizes = [imageSize(order.bytes), "size" in order ? order.size : undefined];
   const pixels = sizes.map((size) => (size ? size.width * size.height : 0));
-  if (Math.max(...pixels) <= MAX_PIXELS_HERE) return workOnMask(order);
+  if (Math.max(...pixels) <= MAX_PIXELS_HERE) {
+    // With it comes the image library, which few backends ever need here.
+    const { workOnMask } = await import("./mask-work.ts");
+    return workOnMask(order);
+  }
   const answer = await inWorker(new URL("./mask-worker.ts", import.meta.url), order, WORKER_MS);
   if (answer instanceof Uint8Array) return new Uint8Array(answer);
   throw new MaskError(typeof answer === "string" ? answer : "can't be read.");

@@ -1,16 +1,12 @@
 import { imageSize, sniffMime } from "../../providers/images/image-header.ts";
 import { decode, spans } from "../../providers/images/image-raster.ts";
+import { MaskError } from "./mask-error.ts";
 
 /** What a mask says of each pixel, row by row from the top left: 0 stays, 255 changes. */
 export interface MaskRaster {
   readonly width: number;
   readonly height: number;
   readonly change: Uint8Array;
-}
-
-/** A mask that can't be used. The message goes on from "The mask". */
-export class MaskError extends Error {
-  override readonly name = "MaskError";
 }
 
 const MAX_MASK_PIXELS = 36_000_000;

@@ -1,7 +1,8 @@
 /** All that touches each pixel of a mask, of which there may be millions. */
 import type { ImageSize } from "@velmora/protocol/images";
 import sharp from "sharp";
-import { HALF, MaskError, type MaskRaster, readMask, resizeMask } from "./mask-raster.ts";
+import { MaskError } from "./mask-error.ts";
+import { HALF, type MaskRaster, readMask, resizeMask } from "./mask-raster.ts";
 
 export type MaskOrder =
   /** From a mask as somebody drew it, for a picture of this size. */

@@ -1,5 +1,5 @@
 import { parentPort, workerData } from "node:worker_threads";
-import { MaskError } from "./mask-raster.ts";
+import { MaskError } from "./mask-error.ts";
 import { workOnMask } from "./mask-work.ts";
 
 // An error's class doesn't come through, and who drew the mask has to read this one.
