@@ -100,9 +100,17 @@ test("the link comes back after a break, unless the server refuses the sign-in",
 test("a server that falls silent is left after three rounds", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   onTestFinished(() => void vi.useRealTimers());
-  const { link, hears, connections, send } = await start(null);
+  const { link, sockets, hears, connections, send } = await start(null);
   link.setToken("one");
   await connections(1);
+  // One message that takes long to arrive.
+  for (const part of ['{"t"', ':"pi', 'ng"']) {
+    sockets[0]?.send(part, { fin: false });
+    await sleep(100);
+    vi.advanceTimersByTime(20_000);
+  }
+  sockets[0]?.send("}");
+  await hears({ t: "pong" });
   vi.advanceTimersByTime(20_000);
   send({ t: "ping" });
   await hears({ t: "pong" });

@@ -106,9 +106,17 @@ class Link implements DeviceLink {
     const headers = { Authorization: `Bearer ${this.#token}`, ...deviceHeaders(device) };
     const socket = new WebSocket(this.#url, { headers });
     this.#socket = socket;
+    let bytesRead = () => 0;
+    socket.on("upgrade", ({ socket: connection }) => {
+      bytesRead = () => connection.bytesRead;
+    });
     let silentRounds = 0;
+    let bytesBefore = 0;
     this.#watchdog = setInterval(() => {
-      silentRounds += 1;
+      // Not messages: a large one may take minutes to arrive.
+      const bytes = bytesRead();
+      silentRounds = bytes > bytesBefore ? 1 : silentRounds + 1;
+      bytesBefore = bytes;
       if (silentRounds <= MISSED_PINGS) return;
       this.#lost(socket, BROKEN);
       socket.terminate();
@@ -116,7 +124,6 @@ class Link implements DeviceLink {
 
     socket.on("open", () => this.#opened(socket));
     socket.on("message", (data, isBinary) => {
-      silentRounds = 0;
       const frame = isBinary
         ? undefined
         : ServerToDevice.safeParse(parseJson(data.toString())).data;
