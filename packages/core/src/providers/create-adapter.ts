@@ -1,20 +1,35 @@
-import { createClaudeCodeAdapter } from "../claude-code/claude-code-adapter.ts";
-import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
-import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
-import { createCopilotAdapter } from "./copilot/copilot-adapter.ts";
+import type { ProviderType } from "@velmora/protocol/models";
 import { BlobOverlay } from "./images/blob-overlay.ts";
 import { withImageLimits } from "./images/image-limits.ts";
 import { IMAGE_POLICIES } from "./images/image-policies.ts";
-import { createLlamaCppAdapter } from "./llamacpp/llamacpp-adapter.ts";
-import { createMistralAdapter } from "./mistral/mistral-adapter.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "./model-adapter.ts";
-import { createOllamaAdapter } from "./ollama/ollama-adapter.ts";
-import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
-import { createOpenAICompatibleAdapter } from "./openai-compatible/openai-compatible-adapter.ts";
-import { createSharedAdapter } from "./shared-adapter.ts";
+
+type CreateAdapter = (instance: ProviderInstance, deps: AdapterDeps) => ModelAdapter;
+
+/** Loaded for the first provider of their kind: most people have one or two. */
+const FAMILIES: Readonly<Record<ProviderType, () => Promise<CreateAdapter>>> = {
+  "openai-compatible": async () =>
+    (await import("./openai-compatible/openai-compatible-adapter.ts"))
+      .createOpenAICompatibleAdapter,
+  ollama: async () => (await import("./ollama/ollama-adapter.ts")).createOllamaAdapter,
+  llamacpp: async () => (await import("./llamacpp/llamacpp-adapter.ts")).createLlamaCppAdapter,
+  anthropic: async () => (await import("./anthropic/anthropic-adapter.ts")).createAnthropicAdapter,
+  openai: async () => (await import("./openai/openai-adapter.ts")).createOpenAIAdapter,
+  chatgpt: async () => (await import("./chatgpt/chatgpt-adapter.ts")).createChatGptAdapter,
+  copilot: async () => (await import("./copilot/copilot-adapter.ts")).createCopilotAdapter,
+  "claude-code": async () =>
+    (await import("../claude-code/claude-code-adapter.ts")).createClaudeCodeAdapter,
+  shared: async () => (await import("./shared-adapter.ts")).createSharedAdapter,
+  mistral: async () => (await import("./mistral/mistral-adapter.ts")).createMistralAdapter,
+  "mistral-vibe": async () => (await import("./mistral/mistral-adapter.ts")).createMistralAdapter,
+};
 
 /** The adapter of a provider, which only sends images that the provider takes. */
-export function createAdapter(instance: ProviderInstance, deps: AdapterDeps): ModelAdapter {
+export async function createAdapter(
+  instance: ProviderInstance,
+  deps: AdapterDeps,
+): Promise<ModelAdapter> {
+  const createFamilyAdapter = await FAMILIES[instance.type]();
   const overlay = new BlobOverlay(deps.readBlob);
   const family = createFamilyAdapter(instance, { ...deps, readBlob: overlay.read });
   const limited = (adapter: ModelAdapter) =>
@@ -25,30 +40,4 @@ export function createAdapter(instance: ProviderInstance, deps: AdapterDeps): Mo
     ...limited(family),
     forUser: async (userId) => limited(await forUser.call(family, userId)),
   };
-}
-
-function createFamilyAdapter(instance: ProviderInstance, deps: AdapterDeps): ModelAdapter {
-  switch (instance.type) {
-    case "openai-compatible":
-      return createOpenAICompatibleAdapter(instance, deps);
-    case "ollama":
-      return createOllamaAdapter(instance, deps);
-    case "llamacpp":
-      return createLlamaCppAdapter(instance, deps);
-    case "anthropic":
-      return createAnthropicAdapter(instance, deps);
-    case "openai":
-      return createOpenAIAdapter(instance, deps);
-    case "chatgpt":
-      return createChatGptAdapter(instance, deps);
-    case "copilot":
-      return createCopilotAdapter(instance, deps);
-    case "claude-code":
-      return createClaudeCodeAdapter(instance, deps);
-    case "shared":
-      return createSharedAdapter(instance, deps);
-    case "mistral":
-    case "mistral-vibe":
-      return createMistralAdapter(instance, deps);
-  }
 }

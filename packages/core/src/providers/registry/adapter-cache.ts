@@ -8,7 +8,10 @@ import { providerAccess } from "./provider-access.ts";
 import { providerInstance } from "./provider-instance.ts";
 import type { ReachableProvider } from "./reachable-provider.ts";
 
-export type CreateAdapter = (instance: ProviderInstance, deps: AdapterDeps) => ModelAdapter;
+export type CreateAdapter = (
+  instance: ProviderInstance,
+  deps: AdapterDeps,
+) => ModelAdapter | Promise<ModelAdapter>;
 
 interface AdapterCacheDeps {
   readonly createAdapter: CreateAdapter;
@@ -20,7 +23,7 @@ interface AdapterCacheDeps {
 /** The adapter of each provider, whose requests wait for their turn at its server. */
 export class AdapterCache {
   readonly #deps: AdapterCacheDeps;
-  readonly #kept = new KeptAdapters<ModelAdapter>();
+  readonly #kept = new KeptAdapters<Promise<ModelAdapter>>();
   // What is made from an adapter goes with it.
   readonly #personal = new WeakMap<ModelAdapter, Map<string | null, Promise<ModelAdapter>>>();
   readonly #prompted = new WeakMap<ModelAdapter, ModelAdapter>();
@@ -32,8 +35,8 @@ export class AdapterCache {
   async get(provider: ReachableProvider): Promise<ModelAdapter> {
     const { config, deps, server, limits, route = [] } = provider;
     const instance = await this.instance(config, await provider.ownKey?.());
-    return this.#kept.get(config.id, [instance, ...route], () => {
-      const bare = this.#deps.createAdapter(instance, deps);
+    return this.#kept.get(config.id, [instance, ...route], async () => {
+      const bare = await this.#deps.createAdapter(instance, deps);
       return this.#deps.scheduler.wrap(bare, server, limits);
     });
   }
