@@ -18,6 +18,16 @@ test.each<[what: string, archive: Response, failure: string]>([
     new Response(madeTarball([["t/0", "0".repeat(105_000_000)]])),
     "is larger than 100 MB unpacked.",
   ],
+  [
+    "can’t be written as it is",
+    new Response(
+      madeTarball([
+        ["t/a/b", "x"],
+        ["t/a", "y"],
+      ]),
+    ),
+    "Downloading octo/tools failed (",
+  ],
   ["is no archive", new Response("<html>"), "Downloading octo/tools failed ("],
   ["is refused", new Response("", { status: 429 }), "Downloading octo/tools failed (429)."],
 ])("a download that %s fails, and leaves nothing", async (_what, archive, failure) => {

@@ -25,6 +25,10 @@ export async function unpack(
     sync: true,
     // The archive's own numbers mean other people here.
     preserveOwner: false,
+    // It would go on without the file, or for ever.
+    onwarn: (code, message) => {
+      if (code === "TAR_ENTRY_ERROR") unpacking.emit("error", new Error(String(message)));
+    },
     filter: (_path, entry) => {
       if (!("type" in entry) || !TYPES.has(entry.type)) return false;
       bytes += entry.size;
