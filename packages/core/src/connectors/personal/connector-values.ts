@@ -50,7 +50,9 @@ export class ConnectorValues {
 const valuesId = (userId: string, id: string) => `connector-user-${userId}-${id}`;
 
 const pick = (names: readonly string[], values: Readonly<Record<string, string>>) =>
-  Object.fromEntries(names.map((name) => [name, values[name] ?? ""]));
+  Object.fromEntries(
+    names.map((name) => [name, Object.hasOwn(values, name) ? (values[name] ?? "") : ""]),
+  );
 
 const pickGiven = (names: readonly string[], values: Readonly<Record<string, string | null>>) =>
   Object.fromEntries(names.flatMap((name) => (values[name] == null ? [] : [[name, values[name]]])));

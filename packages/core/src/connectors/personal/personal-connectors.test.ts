@@ -80,9 +80,13 @@ test("what can’t be saved is refused with a reason", async () => {
 test("values are kept apart, and stay unless they are given anew", async () => {
   const { own, save, values } = start();
   const { id } = await save({ ...program("files"), env: { KEY: "a", TEAM: "b", OLD: "c" } });
-  const saved = await save({ ...program("files"), id, env: { KEY: null, TEAM: "", NEW: null } });
-  expect(saved).toMatchObject({ envKeys: ["KEY", "TEAM", "NEW"], headerKeys: [] });
-  expect(await values(id)).toEqual({ env: { KEY: "a", TEAM: "", NEW: "" }, headers: {} });
+  const saved = await save({
+    ...program("files"),
+    id,
+    env: { KEY: null, TEAM: "", constructor: null },
+  });
+  expect(saved).toMatchObject({ envKeys: ["KEY", "TEAM", "constructor"], headerKeys: [] });
+  expect(await values(id)).toEqual({ env: { KEY: "a", TEAM: "", constructor: "" }, headers: {} });
   await own.remove("ada", id);
   await own.remove("ada", id);
   expect([await values(id), own.list("ada"), await own.status("ada")]).toEqual([null, [], []]);
