@@ -69,6 +69,8 @@ test("a conversation outlives the process that was killed in mid-answer", patien
   const first = await startBackend();
   const window = first.connect();
   await window.call("auth.setupLocal", { name: "Ada", clientKind: "desktop" });
+  // Two backends would undo each other's work in one folder.
+  await expect(startBackend()).rejects.toThrow("ended with 1");
   const port = await freePort();
   const { username } = await window.call("network.set", { enabled: true, port, password });
 

@@ -2,10 +2,12 @@
 import { parentPort } from "node:worker_threads";
 import { createBackend } from "@velmora/core/backend/create-backend";
 import { Listeners } from "@velmora/core/listeners";
+import { APP } from "@velmora/protocol/app";
 import { channelOver } from "@velmora/protocol/channel";
 import { processLine, workerLine } from "@velmora/protocol/channel-lines";
 import type { FromBackend } from "@velmora/protocol/shell-messages";
 import { type ComputerEvents, desktopPlatform } from "./desktop-platform.ts";
+import { holdFolder } from "./hold-folder.ts";
 import { serveShell } from "./serve-shell.ts";
 import { ShellRequests } from "./shell-requests.ts";
 
@@ -17,6 +19,10 @@ const requests = new ShellRequests(shell);
 const computerEvents: ComputerEvents = new Listeners();
 
 const platform = desktopPlatform(shell, requests, computerEvents, process.env);
+if (!holdFolder(platform.dataDir)) {
+  console.error(`${APP.name} already runs with the files in ${platform.dataDir}.`);
+  process.exit(1);
+}
 const backend = await createBackend(platform);
 const end = serveShell(shell, { backend, requests, computerEvents, exit: () => process.exit(0) });
 // A computer that shuts down and a terminal that closes tell every process themselves.
