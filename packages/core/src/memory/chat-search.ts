@@ -124,15 +124,21 @@ function messageMatches(
   userId: string,
   excluded: string,
 ): MessageMatch[] {
+  // The index ranks by itself. Only the best messages are looked up, as most of a row are its parts.
   return database.all(
-    `SELECT messages.id, session_id AS sessionId, messages.created_at AS createdAt,
-        bm25(messages_fts) AS score, snippet(messages_fts, 0, '', '', '…', 32) AS snippet
-      FROM messages_fts
-      JOIN messages ON messages.rowid = messages_fts.rowid
-      JOIN sessions ON sessions.id = messages.session_id
-      WHERE messages_fts MATCH ? AND kind = 'normal' AND role IN ('user', 'assistant')
-        AND ${SEARCHABLE_SQL}
-      ORDER BY score LIMIT ${MAX_MESSAGES}`,
+    `SELECT id, session_id AS sessionId, created_at AS createdAt, score, snippet
+      FROM (
+        SELECT rowid AS place, bm25(messages_fts) AS score,
+            snippet(messages_fts, 0, '', '', '…', 32) AS snippet
+          FROM messages_fts
+          WHERE messages_fts MATCH ? AND +rowid IN (
+            SELECT messages.rowid FROM sessions JOIN messages ON session_id = sessions.id
+              WHERE ${SEARCHABLE_SQL}
+          )
+          ORDER BY score LIMIT ${MAX_MESSAGES}
+      ) JOIN messages ON messages.rowid = place
+      WHERE kind = 'normal' AND role IN ('user', 'assistant')
+      ORDER BY score`,
     match,
     userId,
     excluded,
