@@ -100,15 +100,20 @@ export interface MemoryLineChange {
 export function mergeMemoryLines(details: string, change: MemoryLineChange): string {
   const { add = [], replace = [], remove = [] } = change;
   let lines = memoryLines(details);
+  const facts = lines.map(comparable);
   const additions: string[] = [];
 
   for (const { old, new: fresh } of replace) {
     const [target = ""] = memoryLines(old);
     const [line] = memoryLines(fresh);
     if (line === undefined) continue;
-    const place = lines.findIndex((current) => sameLine(current, target));
-    if (place < 0) additions.push(line);
-    else lines[place] = line;
+    const place = facts.indexOf(comparable(target));
+    if (place < 0) {
+      additions.push(line);
+    } else {
+      lines[place] = line;
+      facts[place] = comparable(line);
+    }
   }
 
   const removed = new Set(remove.flatMap((text) => memoryLines(text).slice(0, 1)).map(comparable));

@@ -39,6 +39,7 @@ export const unescapeTags = (text: string, extraNames: readonly string[] = []) =
   replaceLead(text, "‹", "<", extraNames);
 
 function replaceLead(text: string, lead: string, other: string, extraNames: readonly string[]) {
+  if (!text.includes(lead)) return text;
   const names = [...VELMORA_TAGS, ...extraNames];
   // Each run of white space can match in one way only, so the time stays linear in the text.
   const shape = new RegExp(

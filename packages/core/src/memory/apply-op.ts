@@ -121,12 +121,11 @@ function add(repo: MemoryRepo, op: ModelOp, context: ApplyContext): MemoryChange
 
   const projectId = section === "project" ? projectOf(op, context) : null;
   const namesake = repo
-    .list(userId)
+    .titled(userId, title)
     .find(
       (entry) =>
         !isFixed &&
         entry.section === section &&
-        entry.title.toLowerCase() === title.toLowerCase() &&
         (section !== "project" || entry.projectId === projectId) &&
         (scope === undefined || visibleIn(entry, scope)),
     );

@@ -115,6 +115,22 @@ export class MemoryRepo {
     return this.#entries.all("WHERE user_id = ? AND section = ?", userId, section).map(toEntry)[0];
   }
 
+  /** The entries of that title, in any letter case. */
+  titled(userId: string, title: string): MemoryEntry[] {
+    const wanted = title.toLowerCase();
+    // Without the details, which are long, all of them are read in a moment.
+    const named = this.#database
+      .all<Pick<MemoryEntry, "id" | "title">>(
+        "SELECT id, title FROM memory_entries WHERE user_id = ?",
+        userId,
+      )
+      .filter((entry) => entry.title.toLowerCase() === wanted);
+    return this.getMany(
+      userId,
+      named.map(({ id }) => id),
+    );
+  }
+
   projects(userId: string): MemoryProject[] {
     return this.#database.all(
       "SELECT id, name FROM projects WHERE user_id = ? ORDER BY name, id",
