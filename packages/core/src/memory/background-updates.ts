@@ -10,7 +10,7 @@ import type { ApplyContext } from "./apply-op.ts";
 import type { MemoryAccess } from "./memory-access.ts";
 import { MemoryLimitError } from "./memory-errors.ts";
 import { memoryMaterial } from "./memory-material.ts";
-import type { ChangeRequest } from "./memory-model.ts";
+import type { ChangeRequest, MemoryModelDeps } from "./memory-model.ts";
 import { type MemoryProject, type MemoryRepo, visibleIn } from "./memory-repo.ts";
 import type { ModelOp } from "./model-ops.ts";
 
@@ -19,7 +19,7 @@ const MEMORY_IDLE_MS = 10 * 60_000;
 const TRANSCRIPT_CHARS = 16_000;
 const MAX_OUTPUT_TOKENS = 8_000;
 
-export interface BackgroundUpdatesDeps {
+export interface BackgroundUpdatesDeps extends Pick<MemoryModelDeps, "limit"> {
   readonly repo: MemoryRepo;
   readonly sessions: Pick<SessionRepo, "getRow" | "branch">;
   readonly access: (session: SessionRow) => MemoryAccess;
@@ -94,7 +94,7 @@ export class BackgroundUpdates {
   }
 
   async #learn(sessionId: string): Promise<void> {
-    const { repo, sessions, worthRemembering, changes } = this.#deps;
+    const { repo, sessions, limit, worthRemembering, changes } = this.#deps;
     const session = await this.#open(sessionId);
     if (!session) return;
     const { messages } = await sessions.branch(sessionId);
@@ -103,6 +103,8 @@ export class BackgroundUpdates {
 
     const news = withoutBlocked(unread(messages, repo.progress(sessionId)));
     const hasNews = news.some(({ role, parts }) => role === "user" && messageText(parts).trim());
+    // Decision models may cost money too.
+    if (hasNews && (await limit(session.userId))) return;
     const transcript = transcriptOf(news);
     const isWorthIt = hasNews && (await worthRemembering(transcript).catch(() => null)) !== false;
     const isRead = isWorthIt

@@ -68,9 +68,9 @@ describe("reading conversations in the background", () => {
     const trial = scriptedMemory();
     const chat = await trial.chat();
     await chat.say("One");
-    trial.told.limit = "Enough for today.";
+    Object.assign(trial.told, { limit: "Enough for today.", worthIt: false });
     expect(await learn(trial, chat)).toEqual([]);
-    trial.told.limit = null;
+    Object.assign(trial.told, { limit: null, worthIt: null });
     expect(await learn(trial, chat)).toEqual(["Person: One"]);
     expect(trial.errors).toEqual([]);
   });
