@@ -1,4 +1,5 @@
 import type { DecisionAutoMode } from "@velmora/protocol/decisions";
+import type { TemporaryMode } from "@velmora/protocol/domain";
 import { messageText } from "@velmora/protocol/messages";
 import { SettingsSchema } from "@velmora/protocol/settings";
 import { expect, test } from "vitest";
@@ -85,7 +86,7 @@ const blocked = {
   ...{ tool: "Bash", summary: "Bash: true", ms: 5 },
 };
 
-test.each<[DecisionAutoMode, number, object]>([
+test.each<[DecisionAutoMode, number, object, TemporaryMode?]>([
   ["approve", 0.1, { runs: true, approvals: [5], comparisons: [] }],
   [
     "approve",
@@ -93,31 +94,36 @@ test.each<[DecisionAutoMode, number, object]>([
     { runs: false, approvals: [], comparisons: [{ ...blocked, wouldAllow: false }] },
   ],
   ["compare", 0.1, { runs: false, approvals: [], comparisons: [blocked] }],
+  ["compare", 0.1, { runs: false, approvals: [], comparisons: [] }, "private"],
   ["off", 0.1, { runs: false, approvals: [], comparisons: [] }],
-])("in %s mode, a decision model sees a harm of %d", async (autoMode, harm, seen) => {
-  const approvals: number[] = [];
-  const comparisons: ReviewComparison[] = [];
-  const probabilities = [{ value: "run", probability: 0.95 }];
-  const service: ToolServices["decisions"]["service"] = {
-    ...scriptedToolServices.decisions.service,
-    ready: () => true,
-    ask: async () => ({
-      answers: [
-        { type: "choice", name: "run", choice: "run", confidence: null, probabilities },
-        { type: "yesno", name: "harm", probability: harm },
-      ],
-      ms: 5,
-    }),
-    approvedOne: (ms) => approvals.push(ms),
-    compared: (comparison) => comparisons.push(comparison),
-  };
-  const uses = () => ({ ...SettingsSchema.parse({}).decisions, autoMode });
-  const { run } = await trialAccess({
-    context,
-    services: { decisions: { service, uses } },
-    review: () => "BLOCK: Too risky.",
-  });
-  const { results } = await run([command("true")]);
-  const runs = results[0]?.includes("Exit code 0.");
-  expect({ runs, approvals, comparisons }).toEqual(seen);
-});
+])(
+  "in %s mode, a decision model sees a harm of %d (%#)",
+  async (autoMode, harm, seen, temporary) => {
+    const approvals: number[] = [];
+    const comparisons: ReviewComparison[] = [];
+    const probabilities = [{ value: "run", probability: 0.95 }];
+    const service: ToolServices["decisions"]["service"] = {
+      ...scriptedToolServices.decisions.service,
+      ready: () => true,
+      ask: async () => ({
+        answers: [
+          { type: "choice", name: "run", choice: "run", confidence: null, probabilities },
+          { type: "yesno", name: "harm", probability: harm },
+        ],
+        ms: 5,
+      }),
+      approvedOne: (ms) => approvals.push(ms),
+      compared: (comparison) => comparisons.push(comparison),
+    };
+    const uses = () => ({ ...SettingsSchema.parse({}).decisions, autoMode });
+    const { run } = await trialAccess({
+      context,
+      services: { decisions: { service, uses } },
+      session: { temporary },
+      review: () => "BLOCK: Too risky.",
+    });
+    const { results } = await run([command("true")]);
+    const runs = results[0]?.includes("Exit code 0.");
+    expect({ runs, approvals, comparisons }).toEqual(seen);
+  },
+);

@@ -15,6 +15,7 @@ import { render, template } from "../../prompts/template.ts";
 import { withoutBlocked } from "../../sessions/blocked-messages.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
+import { isTemporary } from "../../sessions/temporary.ts";
 import { requireSession } from "../chat/require-session.ts";
 import { isSubagent } from "../chat/session-kinds.ts";
 import type { SessionMemory } from "../chat/session-memory.ts";
@@ -116,7 +117,8 @@ export class AutoReview implements SessionMemory {
         reason: `Auto mode couldn't read its reviewer's answer. ${reason}`,
       };
     }
-    if (check) this.#compare(check, request.call, verdict);
+    // What the two disagree on is kept for admins, with the action itself.
+    if (check && !isTemporary(judge.session)) this.#compare(check, request.call, verdict);
     return this.#answer(judge.asker, verdict, reason);
   }
 
