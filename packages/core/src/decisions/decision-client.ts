@@ -10,6 +10,7 @@ import type { HttpFetch } from "../http/follow-redirects.ts";
 import { networkFailure } from "../http/network-code.ts";
 import { messageOf } from "../message-of.ts";
 import type { QueuePriority } from "../providers/model-adapter.ts";
+import { redact } from "../providers/redact.ts";
 import type { ProviderRegistry } from "../providers/registry/provider-registry.ts";
 import { unlessAborted } from "../unless-aborted.ts";
 import { accessHeaders, type DecisionAccess } from "./decision-access.ts";
@@ -132,7 +133,7 @@ export class DecisionClient {
     const at = this.#deps.clock.now();
     const body = requestBody(target, dialect, state, questions);
     const answer = await this.#post(endpointOf(target.root, dialect), body, call).catch((error) => {
-      throw signal.aborted ? tooLate(target.source.label) : unreachable(target, error);
+      throw signal.aborted ? tooLate(target.source.label) : unreachable(call, error);
     });
     return { reply: readReply(answer, target, access), dialect, at };
   }
@@ -160,7 +161,7 @@ export class DecisionClient {
     const signal = AbortSignal.any([call.signal, this.#deps.clock.timeout(LOAD_MS)]);
     const body = { model: target.model };
     const answer = await this.#post(url, body, { ...call, signal }).catch((error) => {
-      throw unreachable(target, error);
+      throw unreachable(call, error);
     });
     if (answer.status >= 200 && answer.status < 300) return;
     const words = errorText(answer.text, call.access);
@@ -185,5 +186,8 @@ const failed = (message: string) => new DecisionError("failed", message);
 
 const tooLate = (label: string) => failed(`${label} didn’t answer in time.`);
 
-const unreachable = ({ source }: DecisionTarget, error: unknown) =>
-  failed(`${source.provider} couldn’t be reached: ${networkFailure(error) ?? messageOf(error)}`);
+/** A key that can't be sent stands in the failure itself. */
+function unreachable({ target, access }: OpenCall, error: unknown): DecisionError {
+  const reason = networkFailure(error) ?? redact(messageOf(error), access);
+  return failed(`${target.source.provider} couldn’t be reached: ${reason}`);
+}

@@ -118,6 +118,18 @@ test("a model that costs money is only asked when an admin chose it", async () =
   expect(service.ready()).toBe(false);
 });
 
+test("a key that can't be sent isn't told to whoever asks", async () => {
+  const credentials = async () => ({ apiKey: "sk-1234\n5678", headers: {} });
+  const { service } = trial(provider("ollama", "http://127.0.0.1:1"), { credentials });
+  service.changed();
+  await expect(
+    service.decide(
+      { state: "yes", questions, source: "text:own:tev1" },
+      { ...foreground, admin: true },
+    ),
+  ).rejects.toThrow(/^Ours couldn’t be reached: (?!.*5678).*\*\*\*/s);
+});
+
 test("the system's own questions wait no longer than they may, and a failure is only logged", async () => {
   const silent = trial(provider("ollama", "http://127.0.0.1:1"), {
     fetch: () => new Promise(() => {}),

@@ -83,3 +83,10 @@ test("a plain answer is the text", async () => {
   const { ask } = await start(() => new Response(" Hello.\n"));
   expect(await ask("openai")).toBe("Hello.");
 });
+
+test("whoever dictates never reads the key", async () => {
+  const { ask } = await start(() => new Response("Unknown key sk-12345678", { status: 400 }));
+  await expect(ask("openai", { apiKey: "sk-12345678" })).rejects.toThrow("Unknown key ***");
+  // It can't be sent at all, as it was pasted with a line break.
+  await expect(ask("openai", { apiKey: "sk-1234\n5678" })).rejects.toThrow("***");
+});

@@ -1,6 +1,8 @@
 import { arr, parseJson, rec, str } from "../../loose-values.ts";
 import { type FormField, multipart } from "../../media/requests/multipart.ts";
+import { messageOf } from "../../message-of.ts";
 import { apiUrl } from "../../providers/http/api-url.ts";
+import { redact } from "../../providers/redact.ts";
 import { TranscribeError } from "./transcribe-error.ts";
 
 export type BatchDialect = "openai" | "elevenlabs" | "deepgram";
@@ -30,18 +32,18 @@ export async function transcribe(request: TranscribeRequest): Promise<string> {
   const { dialect, baseUrl, apiKey, name, signal } = request;
   const { path, keyHeader, contentType, body } = DIALECTS[dialect](request);
   const [header, prefix] = keyHeader;
-  const answer = await request.fetch(apiUrl(baseUrl, path), {
-    method: "POST",
-    headers: {
-      ...request.headers,
-      ...(apiKey && { [header]: prefix + apiKey }),
-      "Content-Type": contentType,
-    },
-    body,
-    signal,
+  const headers = {
+    ...request.headers,
+    ...(apiKey && { [header]: prefix + apiKey }),
+    "Content-Type": contentType,
+  };
+  const init = { method: "POST", headers, body, signal };
+  const answer = await request.fetch(apiUrl(baseUrl, path), init).catch((error) => {
+    // A key that can't be sent stands in the failure, which whoever dictates reads.
+    throw new Error(redact(messageOf(error), request), { cause: error });
   });
   const text = await answer.text();
-  if (!answer.ok) throw refusal(answer, text, name);
+  if (!answer.ok) throw refusal(answer, redact(text, request), name);
   if (!answer.headers.get("content-type")?.includes("json")) return text.trim();
   const transcript = transcriptIn(parseJson(text), dialect);
   if (transcript === undefined) throw new Error(`${name} answered without a transcript.`);

@@ -41,10 +41,10 @@ test("a service that fails is named", async () => {
   const service = new SpeechToText();
   const server = await trialMediaServer(service);
   const baseUrl = server.url;
-  service.surprises.push({ type: "error", error: { message: "Too loud" } });
-  const given = options({ baseUrl });
+  service.surprises.push({ type: "error", error: { message: "Too loud for sk-12345678" } });
+  const given = options({ baseUrl, apiKey: "sk-12345678" });
   await openMistralRealtime(given);
-  await vi.waitFor(() => expect(given.onError.mock.calls).toEqual([["Ears: Too loud"]]));
+  await vi.waitFor(() => expect(given.onError.mock.calls).toEqual([["Ears: Too loud for ***"]]));
   await expect(openMistralRealtime(options({ baseUrl: `${baseUrl}/other` }))).rejects.toThrow(
     "Ears closed the connection: Unknown model",
   );

@@ -3,6 +3,7 @@ import { systemClock } from "../../clock.ts";
 import { parseJson, rec, str } from "../../loose-values.ts";
 import { messageOf } from "../../message-of.ts";
 import { apiUrl } from "../../providers/http/api-url.ts";
+import { redact } from "../../providers/redact.ts";
 import type { SpeechEngine, SpeechEvents } from "../speech-engine.ts";
 import { type ConnectSocket, connectWebSocket, type TextSocket } from "./connect-websocket.ts";
 
@@ -153,7 +154,8 @@ class MistralRealtime implements SpeechEngine {
   }
 
   /** Tells whoever waits, or else the person who speaks. */
-  #failed(message: string): void {
+  #failed(reason: string): void {
+    const message = redact(reason, this.#options);
     this.#end(() => {
       if (!this.#isStarted) this.#opening.reject(new Error(message));
       else if (this.#final) this.#ending.reject(new Error(message));
