@@ -46,13 +46,17 @@ async function redeem({ platform, sharedLinks, providers }: Services, code: stri
   const id = `shared-${randomUUID().slice(0, 8)}`;
   await sharedLinks.add(id, share);
   const { provider, sharer } = share.share;
-  return providers.save({
+  const draft = {
     id,
-    type: "shared",
+    type: "shared" as const,
     name: cutText(`${provider} (from ${sharer})`, LONGEST_NAME),
     // Nobody ever calls it.
     baseUrl: "velmora-share://relay",
     headers: {},
     enabled: true,
+  };
+  return providers.save(draft).catch(async (error) => {
+    await sharedLinks.remove(id);
+    throw error;
   });
 }
