@@ -93,7 +93,7 @@ export const ReportChat = z.object({
     included: count,
     /** Ranges of message indexes. */
     omitted: z.array(z.object({ from: z.int(), to: z.int() })).max(8),
-    /** Parts cut to fit. */
+    /** Messages whose texts were cut shorter than those of the others. */
     shortened: count,
   }),
   messages: z.array(ReportMessage).max(4000),

@@ -1,5 +1,4 @@
 /** What many handlers ask before they do their work. */
-import { homedir, hostname, userInfo } from "node:os";
 import type { UserSummary } from "@velmora/protocol/accounts";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { AuthInfo } from "../accounts/account-service.ts";
@@ -60,15 +59,4 @@ export async function refuseHiddenModel(
 export function reportsAllowed({ settings }: Services): void {
   if (settings.effective.reports.enabled) return;
   throw appError("forbidden", "An admin turned off issue reports and feature requests here.");
-}
-
-/** What would tell in a report whose computer it comes from. */
-export function reportWords(): string[] {
-  return [homedir, () => userInfo().username, hostname].flatMap((read) => {
-    try {
-      return read();
-    } catch {
-      return [];
-    }
-  });
 }

@@ -1,9 +1,13 @@
 /** What the backend knows for a problem report, before anything private is taken out. */
+import { homedir, hostname, userInfo } from "node:os";
 import { parseModelRef } from "@velmora/protocol/models";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
+import type { ChatFacts } from "../reports/chat/chat-excerpt.ts";
+import type { ChildFacts } from "../reports/chat/sub-agents.ts";
+import type { DiagnosticsFacts } from "../reports/diagnostics.ts";
+import type { PrivateWords } from "../reports/redaction/scrub-secrets.ts";
 import { sessionUsage } from "../usage/session-usage.ts";
-import type { ChatFacts, ChildFacts, DiagnosticsFacts } from "./areas/reports.ts";
-import { me, reportWords } from "./handler-checks.ts";
+import { me } from "./handler-checks.ts";
 import type { CallContext } from "./handler-family.ts";
 import type { Services } from "./services.ts";
 
@@ -35,7 +39,7 @@ export async function reportedBackend(
     dataBytes: () =>
       count("SELECT page_size * page_count AS value FROM pragma_page_size, pragma_page_count"),
     fetch,
-    words: reportWords(),
+    words: privateWords(),
   };
 }
 
@@ -59,7 +63,7 @@ export async function reportedChat(
     usage: unlessUnreadable(() => sessionUsage(database, id)),
     messages: (await sessions.branch(id)).messages,
     child: (childId) => childOf(services, id, childId),
-    words: reportWords(),
+    words: privateWords(),
   };
 }
 
@@ -77,6 +81,17 @@ async function childOf(
   if (child?.parentSessionId !== parentId) return undefined;
   const { title, mode, status } = child;
   return { title, mode, status, messages: (await sessions.branch(id)).messages };
+}
+
+/** What would tell whose computer a report comes from. */
+function privateWords(): PrivateWords {
+  const computer = unlessUnreadable(hostname);
+  // Also without the network's part, which is often left out.
+  const names = [unlessUnreadable(() => userInfo().username), computer, computer?.split(".")[0]];
+  return {
+    home: unlessUnreadable(homedir) ?? "",
+    words: names.filter((name) => name !== undefined),
+  };
 }
 
 function unlessUnreadable<Value>(read: () => Value): Value | undefined {

@@ -16,7 +16,6 @@ import type { ModelServices } from "./areas/models.ts";
 import type { PlanServices } from "./areas/plans.ts";
 import type { ProviderSharingServices } from "./areas/provider-sharing.ts";
 import type { RemoteAccessServices } from "./areas/remote-access.ts";
-import type { ReportServices } from "./areas/reports.ts";
 import type { RetentionServices } from "./areas/retention.ts";
 import type { SearchServices } from "./areas/search.ts";
 import type { SharingServices } from "./areas/sharing.ts";
@@ -51,8 +50,7 @@ export interface Services
     MediaMakerServices,
     ChatServices,
     UpdateServices,
-    SharingServices,
-    ReportServices {
+    SharingServices {
   readonly platform: BackendPlatform;
   /** There once everything else is. */
   readonly backend: Backend;

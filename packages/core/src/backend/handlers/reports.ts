@@ -2,20 +2,23 @@ import { REPORTS_URL } from "@velmora/protocol/build";
 import { reportTextProblem } from "@velmora/protocol/report-text";
 import type { AppContract } from "@velmora/protocol/rpc/contract";
 import { appError, type HandlerInput } from "@velmora/protocol/rpc/jsonrpc";
+import { buildChatExcerpt } from "../../reports/chat/chat-excerpt.ts";
+import { collectBackendDiagnostics } from "../../reports/diagnostics.ts";
 import { ReportSendError } from "../../reports/report-send-error.ts";
-import type { ReportScreenshot } from "../areas/reports.ts";
+import { type ReportScreenshot, reportScreenshot } from "../../reports/screenshot.ts";
+import { submitReport } from "../../reports/submit-report.ts";
 import { reportsAllowed } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 import { reportedBackend, reportedChat } from "../report-facts.ts";
 
 export const reportHandlers: HandlerFamily = (services) => {
-  const { platform, reports, fetch } = services;
+  const { platform, fetch } = services;
 
   const checkedScreenshots = (
     sent: HandlerInput<AppContract, "reports.submit">["screenshots"],
   ): ReportScreenshot[] =>
     sent.map((picture, index) => {
-      const checked = reports.screenshot(`shot${index}`, picture);
+      const checked = reportScreenshot(`shot${index}`, picture);
       if (typeof checked === "string") throw appError("invalid_request", checked);
       return checked;
     });
@@ -24,13 +27,9 @@ export const reportHandlers: HandlerFamily = (services) => {
     "reports.prepare": async ({ diagnostics, chatSessionId }, context) => {
       reportsAllowed(services);
       const [about, chat] = await Promise.all([
-        diagnostics
-          ? reportedBackend(services, context).then((facts) => reports.diagnostics(facts))
-          : null,
+        diagnostics ? reportedBackend(services, context).then(collectBackendDiagnostics) : null,
         chatSessionId !== null
-          ? reportedChat(services, chatSessionId, context).then((facts) =>
-              reports.chatExcerpt(facts),
-            )
+          ? reportedChat(services, chatSessionId, context).then(buildChatExcerpt)
           : null,
       ]);
       return { diagnostics: about, chat };
@@ -66,7 +65,7 @@ export const reportHandlers: HandlerFamily = (services) => {
       };
       const collector = { fetch, baseUrl: platform.env.VELMORA_REPORTS_URL || REPORTS_URL };
       try {
-        return await reports.submit({ envelope, chat, screenshots }, collector, signal);
+        return await submitReport({ envelope, chat, screenshots }, collector, signal);
       } catch (error) {
         if (!(error instanceof ReportSendError)) throw error;
         throw appError(error.status === 429 ? "rate_limited" : "report_failed", error.message);

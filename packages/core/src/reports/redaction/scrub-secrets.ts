@@ -1,0 +1,141 @@
+/** Takes out of a text what opens doors, and what tells whose computer it comes from. */
+export interface PrivateWords {
+  /** The person's home folder. */
+  readonly home: string;
+  /** Such as the names of the person and the computer. */
+  readonly words: readonly string[];
+}
+
+export function scrubSecrets(text: string, who: PrivateWords): string {
+  return scrubEscaped(scrub(text, who), who);
+}
+
+function scrub(text: string, who: PrivateWords): string {
+  let left = text;
+  for (const [pattern, mark] of SHAPES) left = left.replace(pattern, mark);
+  left = left.replace(NAMED_VALUE, hideNamedValue).replace(HEADER_LINE, hideHeaderLine);
+  return hideWords(hideHome(left, who.home), who.words);
+}
+
+// ---- Secrets known by their shape ----
+
+/**
+ * Where a token may begin. What stands before it may end in a letter that isn't part of a word: an
+ * escaped line break of JSON, or the colour that a terminal's text changes to.
+ */
+const START = String.raw`(?:(?<!\w)|(?<=\\[bfnrt]|\u001b\[[\d;]*m))`;
+
+/** Each vendor's own, and always written so. */
+const TOKEN_PREFIXES = [
+  ...["gh[pousr]_", "github_pat_", "glpat-", "xox[a-z]-", "xapp-", "AKIA", "ASIA", "AIza"],
+  ...[String.raw`ya29\.`, "hf_", "gsk_", "xai-", "r8_", "fal_", "nvapi-", "tvly-", "pplx-", "csk-"],
+].join("|");
+
+const SHAPES: readonly (readonly [RegExp, string])[] = [
+  [
+    /-----BEGIN [A-Z\d ]*PRIVATE KEY[A-Z ]*-----[\s\S]*?(?:-----END [A-Z\d ]*PRIVATE KEY[A-Z ]*-----|$)/g,
+    "<private key>",
+  ],
+  // The last "@" ends them: not everybody encodes the one in a password.
+  [/:\/\/[^\s/@"'<>:]{0,256}:[^\s/"'<>]{0,256}@/g, "://<credentials>@"],
+  [/\$\{secret:[^}]*\}/gi, "<secret ref>"],
+  [new RegExp(String.raw`${START}[spr]k-[\w-]{12,}`, "g"), "<token>"],
+  // Names in databases and programs begin so too, but have further underscores.
+  [new RegExp(String.raw`${START}[spr]k_(?:live_|test_)?[A-Za-z\d]{16,}`, "g"), "<token>"],
+  [new RegExp(String.raw`${START}(?:${TOKEN_PREFIXES})[\w.-]{8,}`, "g"), "<token>"],
+  // fal's: an id and its secret.
+  [/[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}:[\da-f]{32}/gi, "<token>"],
+  [/Bearer\s+[\w.~+/=-]{8,}/gi, "Bearer <token>"],
+  [/Basic\s+[A-Za-z\d+/=]{12,}/g, "Basic <token>"],
+  // A JSON Web Token, signed or encrypted.
+  [new RegExp(String.raw`${START}eyJ[\w-]{8,}\.[\w-]{8,}(?:\.[\w-]*){0,3}`, "g"), "<token>"],
+  [
+    /([?&;#][\w-]{0,40}(?:key|token|secret|passw(?:or)?d|pwd|auth|sig|session)[\w-]{0,40}=)[^\s&;"'<>]+/gi,
+    "$1<token>",
+  ],
+  // What curl signs in with.
+  [/((?:\s-u|--user)[\s=]+["']?[^\s:"'<>]{1,256}:)[^\s"'<>]+/g, "$1<redacted>"],
+];
+
+// ---- Secrets known by their name ----
+
+const SECRET_NAME = String.raw`(?:(?:api|private|access)[_-]?key|client[_-]?secret|token|secret|password|passwd|pwd|passphrase|credential|cookie|authorization)[\w.-]{0,40}`;
+
+/** The name's closing quote, in JSON within JSON after backslashes, and Markdown's bold print. */
+const ASSIGNS = String.raw`\\{0,7}["'\x60]?\*{0,2}\s{0,8}(?:=>|:=|[:=])\*{0,2}\s{0,8}`;
+
+/** In quotes up to the same quote, which may be lost with the rest of the line; or bare. */
+const VALUE = String.raw`(?:(?<quote>\\{0,7}["'])((?:(?!(?<!\\)\k<quote>)[^\n])*)|([^\s,;}&"']+))`;
+
+const NAMED_VALUE = new RegExp(
+  String.raw`(${SECRET_NAME}${ASSIGNS}|--[\w-]{0,40}${SECRET_NAME}\s+(?!-))${VALUE}`,
+  "gi",
+);
+
+/** What stands there in place of a secret, or is none. */
+const HARMLESS = /^(?:.{0,5}|\d+|<[^<>]*>|\$\{[A-Z\d_]*\}?)$/;
+
+function hideNamedValue(
+  found: string,
+  name: string,
+  quote: string | undefined,
+  quoted: string | undefined,
+  bare: string | undefined,
+): string {
+  return HARMLESS.test(quoted ?? bare ?? "") ? found : `${name}${quote ?? ""}<redacted>`;
+}
+
+/** Cookies, and schemes of signing in that no rule above knows, have more than one word. */
+const HEADER_LINE = /((?:authorization|cookie)\s{0,8}:[^\S\n]{0,8})([^\n"']+)/gi;
+
+function hideHeaderLine(found: string, name: string, value: string): string {
+  const unknown = value.replace(/<[^<>]*>|Bearer|Basic|\s/g, "");
+  return unknown === "" ? found : `${name}<redacted>`;
+}
+
+// ---- Whose computer it is ----
+
+function hideHome(text: string, home: string): string {
+  if (home.length <= 2) return text;
+  // On Windows also as in JSON and as in the address of a file.
+  const spellings = [home.replaceAll("\\", "\\\\"), home, home.replaceAll("\\", "/")];
+  return spellings.reduce((left, spelling) => left.replaceAll(spelling, "~"), text);
+}
+
+function hideWords(text: string, words: readonly string[]): string {
+  const longestFirst = words
+    .filter((word) => word.length >= 3)
+    .sort((one, other) => other.length - one.length);
+  if (longestFirst.length === 0) return text;
+  const anyOf = longestFirst.map((word) => RegExp.escape(word)).join("|");
+  const before = String.raw`(?:(?<![a-z\d])|(?<=\\[bfnrt]))`;
+  return text.replace(new RegExp(`${before}(?:${anyOf})(?![a-z\\d])`, "gi"), "<private>");
+}
+
+// ---- Encoded text ----
+
+const ESCAPES = /(?:%[\da-f]{2})+|\\u[\da-f]{4}/gi;
+
+/** An address within an address is encoded twice; no more layers are worth the time. */
+const MAX_LAYERS = 3;
+
+/** Shows decoded, and scrubbed, those words of which that hides something. */
+function scrubEscaped(text: string, who: PrivateWords, layer = 1): string {
+  if (text.search(ESCAPES) === -1) return text;
+  return text.replace(/[^\s"'<>]+/g, (word) => {
+    const decoded = word.replace(ESCAPES, decodeEscape);
+    if (decoded === word) return word;
+    const scrubbed = scrub(decoded, who);
+    const inner = layer < MAX_LAYERS ? scrubEscaped(scrubbed, who, layer + 1) : scrubbed;
+    return inner === decoded ? word : inner;
+  });
+}
+
+function decodeEscape(escaped: string): string {
+  if (escaped.startsWith("\\")) return String.fromCharCode(Number.parseInt(escaped.slice(2), 16));
+  try {
+    return decodeURIComponent(escaped);
+  } catch {
+    return escaped;
+  }
+}
