@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { searchChats } from "../packages/core/src/memory/chat-search.ts";
 import { MessageTree } from "../packages/core/src/sessions/message-tree.ts";
 import { SessionRepo } from "../packages/core/src/sessions/session-repo.ts";
 import { BlobAccess } from "../packages/core/src/store/blob-access.ts";
@@ -57,6 +58,21 @@ export const figures: readonly Figure[] = [
             `SELECT DISTINCT session_id FROM messages_fts
               JOIN messages ON messages.rowid = messages_fts.rowid
               WHERE messages_fts MATCH '"w5000"*' LIMIT 500`,
+          ),
+      ),
+  },
+  {
+    name: "store: the past chats that match best, of 100,000 messages",
+    unit: "ms",
+    aim: 2,
+    better: "lower",
+    measure: () =>
+      compare(
+        ({ database }) => searchChats(database, { userId: "ada", excluded: "", query: "w1" }),
+        ({ database }) =>
+          database.all(
+            `SELECT rowid, bm25(messages_fts) AS score FROM messages_fts
+              WHERE messages_fts MATCH '"w1"*' ORDER BY score LIMIT 400`,
           ),
       ),
   },

@@ -96,34 +96,31 @@ test.each<[DecisionAutoMode, number, object, TemporaryMode?]>([
   ["compare", 0.1, { runs: false, approvals: [], comparisons: [blocked] }],
   ["compare", 0.1, { runs: false, approvals: [], comparisons: [] }, "private"],
   ["off", 0.1, { runs: false, approvals: [], comparisons: [] }],
-])(
-  "in %s mode, a decision model sees a harm of %d (%#)",
-  async (autoMode, harm, seen, temporary) => {
-    const approvals: number[] = [];
-    const comparisons: ReviewComparison[] = [];
-    const probabilities = [{ value: "run", probability: 0.95 }];
-    const service: ToolServices["decisions"]["service"] = {
-      ...scriptedToolServices.decisions.service,
-      ready: () => true,
-      ask: async () => ({
-        answers: [
-          { type: "choice", name: "run", choice: "run", confidence: null, probabilities },
-          { type: "yesno", name: "harm", probability: harm },
-        ],
-        ms: 5,
-      }),
-      approvedOne: (ms) => approvals.push(ms),
-      compared: (comparison) => comparisons.push(comparison),
-    };
-    const uses = () => ({ ...SettingsSchema.parse({}).decisions, autoMode });
-    const { run } = await trialAccess({
-      context,
-      services: { decisions: { service, uses } },
-      session: { temporary },
-      review: () => "BLOCK: Too risky.",
-    });
-    const { results } = await run([command("true")]);
-    const runs = results[0]?.includes("Exit code 0.");
-    expect({ runs, approvals, comparisons }).toEqual(seen);
-  },
-);
+])("in %s mode, a decision model sees a harm of %d", async (autoMode, harm, seen, temporary) => {
+  const approvals: number[] = [];
+  const comparisons: ReviewComparison[] = [];
+  const probabilities = [{ value: "run", probability: 0.95 }];
+  const service: ToolServices["decisions"]["service"] = {
+    ...scriptedToolServices.decisions.service,
+    ready: () => true,
+    ask: async () => ({
+      answers: [
+        { type: "choice", name: "run", choice: "run", confidence: null, probabilities },
+        { type: "yesno", name: "harm", probability: harm },
+      ],
+      ms: 5,
+    }),
+    approvedOne: (ms) => approvals.push(ms),
+    compared: (comparison) => comparisons.push(comparison),
+  };
+  const uses = () => ({ ...SettingsSchema.parse({}).decisions, autoMode });
+  const { run } = await trialAccess({
+    context,
+    services: { decisions: { service, uses } },
+    session: { temporary },
+    review: () => "BLOCK: Too risky.",
+  });
+  const { results } = await run([command("true")]);
+  const runs = results[0]?.includes("Exit code 0.");
+  expect({ runs, approvals, comparisons }).toEqual(seen);
+});
