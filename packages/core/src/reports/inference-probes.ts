@@ -1,5 +1,6 @@
 /** Asks the local model and media servers of the settings what they run. */
 import type { ReportInference, ReportInferenceModel } from "@velmora/protocol/report-diagnostics";
+import { codeOf } from "../code-of.ts";
 import { cutText } from "../cut-text.ts";
 import type { HttpFetch } from "../http/follow-redirects.ts";
 import { arr, num, parseJson, rec, str } from "../loose-values.ts";
@@ -100,9 +101,13 @@ function pagesOf(fetch: HttpFetch): Pages {
 }
 
 function failureText(failure: unknown, who: PrivateWords): string {
-  if (failure instanceof Error && failure.name === "TimeoutError") return "No answer within 1.5 s.";
+  // Some clients name the end of the time as they name any other end.
+  const isLate = failure instanceof Error && /^(?:Timeout|Abort)Error$/.test(failure.name);
+  if (isLate) return "No answer within 1.5 s.";
   const cause = failure instanceof Error && failure.cause ? failure.cause : failure;
-  const message = scrubError(messageOf(cause), who);
+  // That of a name with several addresses has only a code.
+  const said = messageOf(cause) || codeOf(cause) || messageOf(failure);
+  const message = scrubError(said, who);
   return message.replace(/\b127(?:\.\d{1,3}){3}(?::\d+)?/g, "<address>");
 }
 

@@ -32,7 +32,6 @@ const CHAT_BUDGET = REPORT_LIMITS.chatBytes - 200_000;
 const MAX_MESSAGES = 4000;
 /** The beginning, which is always offered a place. */
 const HEAD_MESSAGES = 3;
-const MAX_RANGES = 8;
 
 export async function buildChatExcerpt(facts: ChatFacts): Promise<ReportChat> {
   const { messages, child, words, budgetBytes = CHAT_BUDGET } = facts;
@@ -40,7 +39,7 @@ export async function buildChatExcerpt(facts: ChatFacts): Promise<ReportChat> {
   for (const [index, message] of messages.entries()) {
     whole.push(sized(reportMessage(message, index, FULL, words)));
     // Long conversations take seconds, in which everybody else would wait.
-    if (index % 20 === 19) await othersTurn();
+    await othersTurn();
   }
   const excerpt = new Excerpt(messages, whole, budgetBytes, words);
   excerpt.choose();
@@ -139,10 +138,7 @@ function omittedRanges(kept: readonly ReportMessage[], total: number) {
     if (index > next) ranges.push({ from: next, to: index - 1 });
     next = index + 1;
   }
-  const last = ranges.at(-1);
-  const rest = ranges[MAX_RANGES - 1];
-  if (!last || !rest) return ranges;
-  return [...ranges.slice(0, MAX_RANGES - 1), { from: rest.from, to: last.to }];
+  return ranges;
 }
 
 function aboutSession(facts: ChatFacts): ReportChat["session"] {

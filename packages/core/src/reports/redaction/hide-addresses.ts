@@ -22,7 +22,8 @@ const NETWORK_NAME =
   /\b[a-z\d-]{1,63}(?:\.[a-z\d-]{1,63}){0,5}\.(?:local|lan|home|internal|home\.arpa|ts\.net|corp|intranet)(?::\d+)?(?![\w.-]*\w)/gi;
 
 function hideUnknownHost(_found: string, code: string, host: string): string {
-  return code + hostLabel(`http://${host}`);
+  const address = `http://${host}`;
+  return code + (URL.canParse(address) ? hostLabel(address) : "<address>");
 }
 
 function hideIPv6(found: string): string {

@@ -23,7 +23,7 @@ function scrub(text: string, who: PrivateWords): string {
  * Where a token may begin. What stands before it may end in a letter that isn't part of a word: an
  * escaped line break of JSON, or the colour that a terminal's text changes to.
  */
-const START = String.raw`(?:(?<!\w)|(?<=\\[bfnrt]|\u001b\[[\d;]*m))`;
+const START = String.raw`(?:(?<![A-Za-z\d])|(?<=\\[bfnrt]|\u001b\[[\d;]*m))`;
 
 /** Each vendor's own, and always written so. */
 const TOKEN_PREFIXES = [
@@ -53,19 +53,21 @@ const SHAPES: readonly (readonly [RegExp, string])[] = [
     /([?&;#][\w-]{0,40}(?:key|token|secret|passw(?:or)?d|pwd|auth|sig|session)[\w-]{0,40}=)[^\s&;"'<>]+/gi,
     "$1<token>",
   ],
+  // In XML.
+  [/(<[\w:.-]{0,40}(?:password|secret|token|key)[\w:.-]{0,40}>)[^<>]+(?=<\/)/gi, "$1<redacted>"],
   // What curl signs in with.
   [/((?:\s-u|--user)[\s=]+["']?[^\s:"'<>]{1,256}:)[^\s"'<>]+/g, "$1<redacted>"],
 ];
 
 // ---- Secrets known by their name ----
 
-const SECRET_NAME = String.raw`(?:(?:api|private|access)[_-]?key|client[_-]?secret|token|secret|password|passwd|pwd|passphrase|credential|cookie|authorization)[\w.-]{0,40}`;
+const SECRET_NAME = String.raw`(?:(?:api|private|access|account|subscription)[_-]?key|client[_-]?secret|token|secret|password|passwd|pwd|passphrase|credential|cookie|authorization)[\w.-]{0,40}`;
 
 /** The name's closing quote, in JSON within JSON after backslashes, and Markdown's bold print. */
 const ASSIGNS = String.raw`\\{0,7}["'\x60]?\*{0,2}\s{0,8}(?:=>|:=|[:=])\*{0,2}\s{0,8}`;
 
 /** In quotes up to the same quote, which may be lost with the rest of the line; or bare. */
-const VALUE = String.raw`(?:(?<quote>\\{0,7}["'])((?:(?!(?<!\\)\k<quote>)[^\n])*)|([^\s,;}&"']+))`;
+const VALUE = String.raw`(?:(?<quote>\\{0,7}(?:"""|["']))((?:(?!(?<!\\)\k<quote>)[^\n])*)|([^\s,;}&"']+))`;
 
 const NAMED_VALUE = new RegExp(
   String.raw`(${SECRET_NAME}${ASSIGNS}|--[\w-]{0,40}${SECRET_NAME}\s+(?!-))${VALUE}`,
