@@ -31,8 +31,11 @@ export function redactString(name: string, value: string, who: PrivateWords): st
   if (/^[a-z][a-z\d+.-]*:\/\/\S+$/i.test(value)) return addressLabel(value);
   if (isPathLike(value)) return "<path>";
   if (value.length > MAX_CHARS || value.split(/\s+/).length > MAX_WORDS) return lengthMark(value);
-  return hideAddresses(scrubSecrets(value, who));
+  return hideAddresses(scrubSecrets(value, who)).replace(INNER_PATH, "<path>");
 }
+
+/** Within a rule for tools, say. What has one step only may as well be a command. */
+const INNER_PATH = /(?<![\w.:/\\~>-])(?:~|[a-z]:)?[\\/]{1,2}[^\s\\/"'()]+[\\/][^\s"'()]*/gi;
 
 const lengthMark = (text: string) => `<${text.length} characters>`;
 

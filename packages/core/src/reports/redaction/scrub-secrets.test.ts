@@ -52,6 +52,7 @@ test.each([
     String.raw`"{\"secret\":\"hunter22\",\"a\":\"b\"}"`,
     String.raw`"{\"secret\":\"<redacted>\",\"a\":\"b\"}"`,
   ],
+  [String.raw`"say \"PASSWORD=hunter22\" now"`, String.raw`"say \"PASSWORD=<redacted>\" now"`],
   [`\u001b[32mghp_${random}`, "\u001b[32m<token>"],
   [
     "next=https%3A%2F%2Fb%3Apw%40a%2F%3Ftoken%3Dabc 100%25",

@@ -50,7 +50,7 @@ const SHAPES: readonly (readonly [RegExp, string])[] = [
   // A JSON Web Token, signed or encrypted.
   [new RegExp(String.raw`${START}eyJ[\w-]{8,}\.[\w-]{8,}(?:\.[\w-]*){0,3}`, "g"), "<token>"],
   [
-    /([?&;#][\w-]{0,40}(?:key|token|secret|passw(?:or)?d|pwd|auth|sig|session)[\w-]{0,40}=)[^\s&;"'<>]+/gi,
+    /([?&;#][\w-]{0,40}(?:key|token|secret|passw(?:or)?d|pwd|auth|sig|session)[\w-]{0,40}=)[^\s&;"'<>]*[^\s&;"'<>\\]/gi,
     "$1<token>",
   ],
   // In XML.
@@ -66,8 +66,11 @@ const SECRET_NAME = String.raw`(?:(?:api|private|access|account|subscription)[_-
 /** The name's closing quote, in JSON within JSON after backslashes, and Markdown's bold print. */
 const ASSIGNS = String.raw`\\{0,7}["'\x60]?\*{0,2}\s{0,8}(?:=>|:=|[:=])\*{0,2}\s{0,8}`;
 
-/** In quotes up to the same quote, which may be lost with the rest of the line; or bare. */
-const VALUE = String.raw`(?:(?<quote>\\{0,7}(?:"""|["']))((?:(?!(?<!\\)\k<quote>)[^\n])*)|([^\s,;}&"']+))`;
+/**
+ * In quotes up to the same quote, which may be lost with the rest of the line; or bare, without the
+ * backslash of a quote that follows.
+ */
+const VALUE = String.raw`(?:(?<quote>\\{0,7}(?:"""|["']))((?:(?!(?<!\\)\k<quote>)[^\n])*)|([^\s,;}&"']*[^\s,;}&"'\\]))`;
 
 const NAMED_VALUE = new RegExp(
   String.raw`(${SECRET_NAME}${ASSIGNS}|--[\w-]{0,40}${SECRET_NAME}\s+(?!-))${VALUE}`,
