@@ -59,6 +59,18 @@ test("a phone finds its temporary chats again until its app starts afresh", asyn
   expect(await isThere()).toBe(false);
 });
 
+test("a start waits for the end of old chats, but not for that of a shared one", async () => {
+  const { services } = backend;
+  const old = await openChat();
+  const shared = await openChat();
+  services.connections.clear();
+  services.coop.start(shared.id);
+  services.coopHost.close = () => new Promise(() => {});
+  await services.temporaryChats.start(Date.now() + 25 * 60 * 60_000);
+  expect(await old.isThere()).toBe(false);
+  expect(await shared.isThere()).toBe(true);
+});
+
 test("a start removes what was left open before it, and keeps what was opened again", async () => {
   const { services } = backend;
   const left = await openChat();

@@ -25,7 +25,10 @@ export class TemporaryChats {
 
   /** Awaited before anybody connects; chats from before the start get a minute to be opened again. */
   async start(now = Date.now()): Promise<void> {
-    await this.#sweep(now - TEMPORARY_MAX_IDLE_MS);
+    const { sessions, coop } = this.#services;
+    const idle = await sessions.temporaryIdleSince(now - TEMPORARY_MAX_IDLE_MS);
+    // To end a shared one takes its keys, which nobody can read before the shell is listened to.
+    await this.removeUnused(idle.map(({ id }) => id).filter((id) => !coop.isShared(id)));
     this.#afterGrace(() => this.#sweep(now));
     const interval = setInterval(() => {
       this.#sweep(Date.now() - TEMPORARY_MAX_IDLE_MS).catch((error) =>
