@@ -107,7 +107,7 @@ export function chatParts(deps: ChatServiceDeps) {
   const loops: Loops = new Loops({
     tasks,
     now,
-    busy: (id) => runs.isRunning(id) || interactions.asking(id),
+    busy: (id) => runs.isRunning(id) || interactions.asking(id) || nextTurns.isLoopSending(id),
     send: (id, tick) => nextTurns.sendFromLoop(id, tick),
     ...(deps.loopMinIntervalMs && { minIntervalMs: deps.loopMinIntervalMs }),
   });

@@ -65,3 +65,16 @@ test("a loop sends its prompt as the person's, and ends at a usage limit", async
   expect(chat.tasks.running(sessionId)).toBe(0);
   expect(await lines()).toHaveLength(3);
 });
+
+test("loops that are due in the same moment send one after the other", async () => {
+  const { chat, sessionId, heard, lines } = await start();
+  chat.startLoop(sessionId, "Check the mail", 60_000);
+  chat.startLoop(sessionId, "Check the news", 60_000);
+  await heard("done", 2);
+  expect(await lines()).toEqual(
+    expect.arrayContaining([
+      expect.stringContaining("Check the mail"),
+      expect.stringContaining("Check the news"),
+    ]),
+  );
+});

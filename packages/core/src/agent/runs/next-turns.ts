@@ -49,6 +49,8 @@ export interface NextTurnsDeps {
 /** Starts the turns that a session is owed when it becomes free, one at a time. */
 export class NextTurns {
   readonly #deps: NextTurnsDeps;
+  /** Sessions in which a loop's message is about to open a turn. */
+  readonly #loopSends = new Set<string>();
 
   constructor(deps: NextTurnsDeps) {
     this.#deps = deps;
@@ -149,8 +151,16 @@ export class NextTurns {
 
   /** A loop is due. Reaching a usage limit ends the session's loops. */
   readonly sendFromLoop = (sessionId: string, tick: LoopTick): void => {
-    if (this.#deps.runs.mayGoOn(sessionId)) this.#inBackground(this.#sendLoopTick(sessionId, tick));
+    if (!this.#deps.runs.mayGoOn(sessionId)) return;
+    this.#loopSends.add(sessionId);
+    const sent = this.#sendLoopTick(sessionId, tick);
+    this.#inBackground(sent.finally(() => this.#loopSends.delete(sessionId)));
   };
+
+  /** Whether the next loop has to wait although nothing runs yet. */
+  isLoopSending(sessionId: string): boolean {
+    return this.#loopSends.has(sessionId);
+  }
 
   async #sendLoopTick(sessionId: string, tick: LoopTick): Promise<void> {
     const { repo, runs, usage, loops, statuses } = this.#deps;
