@@ -1,4 +1,4 @@
-import { parsePeerModelRef } from "@velmora/protocol/coop";
+import { accountParticipant, parsePeerModelRef } from "@velmora/protocol/coop";
 import type { Message } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
 import { messageOf } from "../../message-of.ts";
@@ -141,7 +141,9 @@ export class AutoReview implements SessionMemory {
 
   async #input({ judge, call, place, reason }: ReviewRequest, guest: GuestReview | null) {
     const { session, asker, context } = judge;
-    const conversation = await this.#before(place, asker);
+    const all = await this.#before(place, asker);
+    // Where nobody is named, every message counts as the person's: a guest's would allow things.
+    const conversation = guest ? all : all.filter(isWrittenBy(session.userId));
     const agent = isSubagent(session) ? await this.#before(place, session.id) : undefined;
     return reviewInput({
       ...{ conversation, call, reason, cwd: context.cwd },
@@ -235,6 +237,12 @@ export class AutoReview implements SessionMemory {
     this.#blocks.set(asker, { row: 0, total });
     return { behavior: "allow" };
   }
+}
+
+/** Leaves out what guests of a shared session wrote. */
+function isWrittenBy(userId: string | null): (message: Message) => boolean {
+  const person = userId === null ? undefined : accountParticipant(userId);
+  return ({ author }) => author === undefined || author === person;
 }
 
 /** The text with a full stop, unless it ends a sentence already. */

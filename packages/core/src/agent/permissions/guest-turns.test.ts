@@ -1,3 +1,4 @@
+import { messageText } from "@velmora/protocol/messages";
 import type { PermissionMode } from "@velmora/protocol/settings";
 import { expect, test } from "vitest";
 import { textOutput } from "../../tools/agent-tool.ts";
@@ -39,6 +40,21 @@ test("a guest's turn has narrower rights, and the host approves for this session
   expect((await run(again, [], ben)).cards).toEqual([]);
   await chat.forgetParticipant(id, ben.id);
   expect((await run(again, [], ben)).cards).toHaveLength(1);
+});
+
+test("what guests wrote allows nothing in the host's turns", async () => {
+  const people: number[] = [];
+  const { run } = await shared({
+    context: { mode: "auto" },
+    review: ({ messages }) => {
+      const text = messageText(messages.flatMap(({ parts }) => parts));
+      people.push(text.split("<message").length - 1);
+      return "ALLOW";
+    },
+  });
+  await run([], [], ben);
+  await run([["Bash", { command: "true" }]], [], ada);
+  expect(people).toEqual([1]);
 });
 
 test("a lent connector serves its owner's turns, and its owner approves each call", async () => {
