@@ -107,6 +107,13 @@ test.each(Object.entries(faulty))(
   },
 );
 
+test("a program that wasn't written whole isn't installed", async () => {
+  const files = { claude: "the program", lib: "", "lib/start": "can't lie in a file" };
+  await using trial = await registry({ files });
+  await expect(trial.binary.install(true)).rejects.toThrow("lib");
+  expect(readdirSync(dir)).toEqual([]);
+});
+
 test("knows which computers the program is published for", async () => {
   expect(platformPackage("darwin", "arm64", false)).toBe("@anthropic-ai/claude-code-darwin-arm64");
   expect(platformPackage("freebsd", "x64", false)).toBeUndefined();

@@ -81,6 +81,8 @@ async function downloadInto(work: string, release: Release, target: InstallTarge
     file: archive,
     cwd: work,
     strip: 1,
+    // Else it goes on without a file that can't be written.
+    strict: true,
     // A link could lead out of the folder, and no published package holds any.
     filter: (_, entry) => !("type" in entry && entry.type.endsWith("Link")),
   });
