@@ -40,6 +40,7 @@ export async function startWebServer(folder: string, port: number): Promise<WebS
         const frames = {
           send: (frame: unknown) => socket.send(JSON.stringify(frame)),
           close: () => socket.close(),
+          receivedBytes: () => request.socket.bytesRead,
         };
         const link = device && backend.linkDevice(frames, token ?? "", device);
         if (!link) return socket.close(SIGNED_OUT);

@@ -4,6 +4,8 @@ import type { ServerToDevice } from "@velmora/protocol/device-link";
 export interface DeviceSocket {
   send(frame: ServerToDevice): void;
   close(): void;
+  /** All that the connection has received so far, also of a message that is still arriving. */
+  receivedBytes(): number;
 }
 
 /** What the socket's host calls back. */

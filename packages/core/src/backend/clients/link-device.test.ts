@@ -21,7 +21,7 @@ test("a device lends itself with the kind of sign-in that it has, and an extensi
     const { token } = services.accounts.startSession(userId, { clientKind });
     const signInId = services.accounts.authenticate(token)?.sessionId;
     const device = { id: randomUUID(), name: "Laptop", platform };
-    const socket = { send: () => {}, close: () => {} };
+    const socket = { send: () => {}, close: () => {}, receivedBytes: () => 0 };
     const linked = linkDevice({ ...services, deviceLinks }, socket, token, device);
     return { linked, signInId, id: device.id };
   };

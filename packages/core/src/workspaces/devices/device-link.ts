@@ -59,6 +59,7 @@ export class DeviceLink {
   #nextRequest = 1;
   /** Pings sent since the device last gave a sign of life. */
   #unanswered = 0;
+  #receivedBytes = 0;
 
   constructor(deps: DeviceLinkDeps) {
     this.#deps = deps;
@@ -179,6 +180,10 @@ export class DeviceLink {
   }
 
   #beat(): void {
+    // A large message may take minutes to arrive, and holds back the answers to pings.
+    const received = this.#deps.socket.receivedBytes();
+    if (received > this.#receivedBytes) this.#unanswered = 0;
+    this.#receivedBytes = received;
     if (this.#unanswered >= MISSED_PINGS) {
       this.close();
       // The host may take long to notice that nobody answers its closing either.

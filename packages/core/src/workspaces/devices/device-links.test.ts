@@ -30,11 +30,14 @@ function start() {
   /** A device that does only what the test says. */
   const addSilent = (deviceId = "laptop") => {
     const got: ServerToDevice[] = [];
-    const socket = { isClosed: false, send: (frame: ServerToDevice) => got.push(frame) };
+    const socket = { isClosed: false, bytes: 0, send: (frame: ServerToDevice) => got.push(frame) };
     const close = () => {
       socket.isClosed = true;
     };
-    const link = links.attach("ada", deviceId, { send: socket.send, close });
+    const link = links.attach("ada", deviceId, {
+      ...{ send: socket.send, close },
+      receivedBytes: () => socket.bytes,
+    });
     const send = (frame: DeviceToServer) => link.receive(JSON.stringify(frame));
     return { got, socket, link, send };
   };
@@ -180,6 +183,18 @@ test("a link is cut when its device gives no sign of life for three beats", asyn
   expect([socket.isClosed, links.online("ada", "laptop")]).toEqual([false, true]);
   await vi.advanceTimersByTimeAsync(1);
   expect([socket.isClosed, links.online("ada", "laptop")]).toEqual([true, false]);
+});
+
+test("a large message that takes long to arrive doesn’t cut the link", async () => {
+  const { addSilent } = start();
+  const { socket } = addSilent();
+  for (let beat = 0; beat < 10; beat++) {
+    socket.bytes += 100_000;
+    await vi.advanceTimersByTimeAsync(10_000);
+  }
+  expect(socket.isClosed).toBe(false);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(socket.isClosed).toBe(true);
 });
 
 test("a channel brings what came early, and ends once from either side", async () => {

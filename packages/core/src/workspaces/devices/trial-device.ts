@@ -82,6 +82,7 @@ export function trialDevice(
       queueMicrotask(() => isConnected && receive(text));
     },
     close: disconnect,
+    receivedBytes: () => 0,
   });
   onTestFinished(disconnect);
 
