@@ -9,6 +9,7 @@ import { me } from "../handler-checks.ts";
 import type { CallContext } from "../handler-family.ts";
 import type { Services } from "../services.ts";
 import { noConversation } from "../sessions/no-conversation.ts";
+import { unfollowSession } from "../sessions/unfollow-session.ts";
 
 export async function coopView(
   services: Services,
@@ -101,7 +102,7 @@ export async function notifyParticipants(
   sessionId: string,
   userIds: readonly string[],
 ): Promise<void> {
-  const { sessions, coop, broadcasts, connections } = services;
+  const { sessions, coop, broadcasts } = services;
   const summary = await sessions.get(sessionId);
   for (const userId of userIds) {
     if (summary && coop.participantOfUser(sessionId, userId)) {
@@ -109,12 +110,7 @@ export async function notifyParticipants(
       continue;
     }
     broadcasts.emitToUser(userId, "sessions.removed", { id: sessionId });
-    // With the session goes what it started: its sub-agents and tracks.
-    for (const { subscriptions } of [...connections].filter(isOf(userId))) {
-      for (const id of [...subscriptions]) {
-        if (id === sessionId || coop.rootOf(id) === sessionId) subscriptions.delete(id);
-      }
-    }
+    unfollowSession(services, sessionId, isOf(userId));
   }
 }
 

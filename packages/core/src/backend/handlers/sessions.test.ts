@@ -91,7 +91,7 @@ test("a temporary chat is nobody's news, and goes with the last window that leav
 });
 
 test("a copy in Cowork goes on from a chat, and deleting the chat leaves the copy", async () => {
-  const { person } = await trialBackend();
+  const { person, services } = await trialBackend();
   const ada = await person("ada");
   const removed = ada.hear("sessions.removed");
   const { id } = await ada.call("sessions.create", { mode: "chat" });
@@ -100,8 +100,12 @@ test("a copy in Cowork goes on from a chat, and deleting the chat leaves the cop
   await expect(ada.call("sessions.continueInCowork", { id: copy.id })).rejects.toThrow(
     "Only a chat can be continued in Cowork.",
   );
+  for (const followed of [id, copy.id]) await ada.call("sessions.subscribe", { id: followed });
   await ada.call("sessions.delete", { id });
   expect(removed).toEqual([{ id }]);
+  expect([...services.connections].map(({ subscriptions }) => [...subscriptions])).toEqual([
+    [copy.id],
+  ]);
   expect(await ada.call("sessions.list", {})).toMatchObject([{ id: copy.id }]);
 });
 

@@ -3,6 +3,7 @@ import type { SessionRow } from "../../sessions/session-row.ts";
 import { sendWorkspaces } from "../clients/send-workspaces.ts";
 import { endCoop } from "../coop/end-coop.ts";
 import type { Services } from "../services.ts";
+import { unfollowSession } from "./unfollow-session.ts";
 
 /** Ends and deletes conversations of one person, with all that was begun from them. */
 export async function removeConversations(
@@ -29,6 +30,7 @@ export async function endConversation(services: Services, id: string): Promise<v
   await endCoop(services, id);
   await coopTracks.closeAll(id);
   await chat.discard(id);
+  unfollowSession(services, id);
 }
 
 /** Takes those scratch folders off the person's list that no conversation uses any more. */
