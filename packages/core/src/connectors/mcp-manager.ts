@@ -295,6 +295,7 @@ function agentTool(name: string, entry: ServerEntry, tool: Tool): AgentTool {
     description: escapeTags(shown),
     inputSchema: tool.inputSchema,
     readOnly: isReadOnly(tool),
+    connector: entry.name,
     run: (input, context) => entry.call(tool.name, input, context),
   };
 }

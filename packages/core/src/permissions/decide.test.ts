@@ -233,3 +233,25 @@ test("a plain chat keeps only the rules for connectors", () => {
   );
   expect(verdicts).toEqual(["allow", "deny", "ask", "allow"]);
 });
+
+test("a connector’s rule allows nothing to another whose name begins like its own", () => {
+  const verdict = (list: "allow" | "deny", rule: string, connector: string) =>
+    judge(
+      "mcp__github__x__list",
+      {},
+      {
+        connector,
+        rules: { allow: [], ask: [], deny: [], [list]: [rule] },
+      },
+    ).behavior;
+  for (const rule of ["mcp__github", "mcp__github__*"]) {
+    expect([verdict("allow", rule, "github"), verdict("allow", rule, "github__x")]).toEqual([
+      "allow",
+      "ask",
+    ]);
+    expect(verdict("deny", rule, "github__x")).toBe("deny");
+  }
+  for (const rule of ["mcp__github__x__*", "mcp__github__x__list"]) {
+    expect(verdict("allow", rule, "github__x")).toBe("allow");
+  }
+});

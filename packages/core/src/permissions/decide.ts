@@ -1,3 +1,4 @@
+import { mcpToolName } from "@velmora/protocol/mcp";
 import { isPlanMode } from "@velmora/protocol/settings";
 import { bashCommand } from "./bash-command.ts";
 import { credentialPath } from "./credential-path.ts";
@@ -224,7 +225,15 @@ const coveringRule = (
   call: JudgedCall,
   rules: readonly PermissionRule[],
   context: PermissionContext,
-) => rules.find((rule) => ruleMatches(rule, call, context));
+) => rules.find((rule) => ruleMatches(rule, call, context) && !isForOther(rule, context));
+
+/** A rule for all tools of `github` reads as if it were for those of a connector `github__x`, too. */
+function isForOther({ tool }: PermissionRule, { connector }: PermissionContext): boolean {
+  if (connector === undefined) return false;
+  const named = `${tool.replace(/__\*$/, "")}__`;
+  const own = mcpToolName(connector, "");
+  return own !== named && own.startsWith(named);
+}
 
 /** Every command of the line has to be approved, each by any of its texts. */
 function approvingRule(

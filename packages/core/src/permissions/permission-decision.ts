@@ -35,6 +35,8 @@ export interface PermissionContext {
   readonly isReadOnly: (toolName: string) => boolean;
   /** Whether this turn offers a tool; absent when every tool is. */
   readonly offers?: (toolName: string) => boolean;
+  /** The connector whose tool is called. */
+  readonly connector?: string;
   /** The call belongs to the turn of a guest in a shared session. */
   readonly guest?: boolean;
   /** What a screenshot would take in now; only Auto mode asks. */

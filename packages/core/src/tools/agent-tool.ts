@@ -20,6 +20,8 @@ export interface AgentTool {
   readonly readOnly: boolean;
   /** Changes something, but may run beside other calls all the same. */
   readonly concurrent?: boolean;
+  /** The connector that the tool belongs to: its name can't always be told from the tool's. */
+  readonly connector?: string;
   run(input: unknown, context: ToolCallContext): Promise<ToolOutput>;
 }
 
