@@ -149,14 +149,23 @@ function pathMatches(
 ): boolean {
   const ops = pathOps(context.flavor);
   const fold = (text: string) => (anyCase || ops.flavor === "win32" ? text.toLowerCase() : text);
-  const written = ops.flavor === "win32" ? specifier.replaceAll("\\", "/") : specifier;
-  const { full, pattern } = anchored(written, context, ops);
+  const { glob, full, pattern } = pathGlob(specifier, context);
   const key = fold(ops.key(path));
-
-  const isName = !/^(?:[/~]|\.\/)/.test(written) && !pattern.includes("/");
-  const glob = isName ? ops.key(ops.absolute(`**/${pattern}`, context.cwd)) : full;
   if (globMatches(fold(glob), key)) return true;
   return !/[*?[]/.test(pattern) && ops.below(key, fold(full));
+}
+
+/** The absolute glob that a path specifier stands for. */
+export function pathGlob(
+  specifier: string,
+  context: PathContext,
+): { glob: string; full: string; pattern: string } {
+  const ops = pathOps(context.flavor);
+  const written = ops.flavor === "win32" ? specifier.replaceAll("\\", "/") : specifier;
+  const { full, pattern } = anchored(written, context, ops);
+  const isName = !/^(?:[/~]|\.\/)/.test(written) && !pattern.includes("/");
+  const glob = isName ? ops.key(ops.absolute(`**/${pattern}`, context.cwd)) : full;
+  return { glob, full, pattern };
 }
 
 function anchored(

@@ -1,7 +1,7 @@
 import { pathOps } from "../../fs/path-ops.ts";
 import { credentialPath } from "../../permissions/credential-path.ts";
 import type { JudgedCall, PermissionContext } from "../../permissions/permission-decision.ts";
-import { callPath, EDIT_TOOLS } from "../../permissions/permission-rule.ts";
+import { callPath, EDIT_TOOLS, parseRule } from "../../permissions/permission-rule.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { ToolServices } from "../tool-services.ts";
 
@@ -23,7 +23,9 @@ export async function behindLink(
   if (path === undefined || !folder) return undefined;
   const { below, within } = pathOps(context.flavor);
   const isInside = within(path, folder.root);
-  const matters = isInside ? EDIT_TOOLS.has(call.name) : credentialPath(path) === undefined;
+  const matters = isInside
+    ? EDIT_TOOLS.has(call.name) || hasReadRules(context)
+    : credentialPath(path) === undefined;
   if (!matters) return undefined;
 
   // The runner tells of nothing else, and the call was about to be let there.
@@ -37,3 +39,7 @@ export async function behindLink(
   if (!hides) return undefined;
   return { ...call, input: { ...call.input, file_path: found.path, path: found.path } };
 }
+
+/** Whether some files may not be read, or not unasked. */
+const hasReadRules = ({ rules: { deny, ask } }: PermissionContext) =>
+  [...deny, ...ask].some((text) => parseRule(text)?.tool === "Read");

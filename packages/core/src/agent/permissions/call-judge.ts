@@ -8,7 +8,9 @@ import type {
   PermissionContext,
   PermissionDecision,
 } from "../../permissions/permission-decision.ts";
+import { callPath } from "../../permissions/permission-rule.ts";
 import { SANDBOX_CODE_TOOLS, SANDBOX_TOOLS } from "../../permissions/sandbox-decide.ts";
+import { withoutDenied } from "../../permissions/search-exclusions.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { isTemporary } from "../../sessions/temporary.ts";
@@ -54,6 +56,8 @@ export interface Judge {
   /** With what was allowed in the session and counts for this call. */
   contextOf(call: JudgedCall): PermissionContext;
   decide(call: JudgedCall): Promise<PermissionDecision>;
+  /** An allowed call, kept from showing what lies in its folder and may not be read. */
+  withoutDenied(call: JudgedCall): Promise<JudgedCall>;
   /** Whether the call names a path outside of the workspace that holds no credentials. */
   looksOutside(call: JudgedCall): boolean;
 }
@@ -90,6 +94,7 @@ export class CallJudges {
       ...(shellCwd !== undefined && { shellCwd }),
       isReadOnly: (name) => (name === tool.name && tool.readOnly) || standing.isReadOnly(name),
       offers: (name) => offered.has(name),
+      ...(tool.connector !== undefined && { connector: tool.connector }),
       ...(isGuest && { guest: true }),
       screen: await screen.seenBy(session, mode, call.name),
     };
@@ -120,6 +125,13 @@ export class CallJudges {
         return (await cleansElsewhere(session, judged, decision, context, this.#deps))
           ? { behavior: "review", reason: "This command deletes files behind a link." }
           : decision;
+      },
+      withoutDenied: async (judged) => {
+        const isFree = judged.name !== "Grep" || context.rules.deny.length === 0;
+        if (isFree || (await this.#isSandboxed(session, judged.name))) return judged;
+        const linked = await behindLink(session, judged, context, this.#deps);
+        const folder = callPath(linked ?? judged, context) ?? context.cwd;
+        return withoutDenied(judged, folder, context);
       },
       looksOutside: (judged) => outsidePath(judged, context) !== undefined && !isCredential(judged),
     };

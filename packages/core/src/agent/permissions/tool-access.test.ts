@@ -152,6 +152,50 @@ test("a call through a link is judged by the file that it reaches", async () => 
   ]);
 });
 
+test("what a rule forbids to read shows neither in a search nor through a link", async () => {
+  const { run, workspace } = await trialAccess({
+    files: {
+      ".env": "KEY=1",
+      "app/.ENV": "KEY=2",
+      "app/my keys/a.txt": "KEY=3",
+      "app/a.txt": "KEY=4",
+      "keys/a.pem": "KEY=5",
+      "app/keys/a.txt": "KEY=6",
+    },
+    context: {
+      rules: {
+        allow: [],
+        ask: [],
+        deny: [
+          "Read(.env)",
+          "Read(app/my keys)",
+          "Read(/keys)",
+          "Read(//**/b.txt)",
+          "Read(/key**)",
+        ],
+      },
+    },
+  });
+  const { root } = workspace;
+  await writeFile(join(root, "app/b.txt"), "KEY=7");
+  await symlink(".env", join(root, "notes.md"));
+  await symlink("app", join(root, "link"));
+  const search = { pattern: "KEY", output_mode: "content", "-n": false };
+  const { results } = await run([
+    ["Grep", search],
+    ["Grep", { ...search, path: "app", glob: "*.txt" }],
+    ["Grep", { ...search, path: "link" }],
+    ["Read", { file_path: "notes.md" }],
+  ]);
+  const allowed = "app/a.txt:KEY=4\napp/keys/a.txt:KEY=6";
+  expect(results).toEqual([
+    allowed,
+    allowed,
+    allowed.replaceAll("app/", "link/"),
+    expect.stringContaining("Blocked by the rule Read(.env)."),
+  ]);
+});
+
 test("a task that has no folder yet is judged by the rules of the one it gets", async () => {
   const folder = await trialWorkspace();
   const { run } = await trialAccess({

@@ -59,8 +59,11 @@ export class ToolAccess {
     if (parseLentToolName(request.call.name)) return this.#deps.lentCalls.askOwner(request);
     const judge = await this.#deps.judges.judgeFor(request);
     const verdict = await this.#decide(request, judge);
-    if (verdict.allow) await this.#openPath(judge, judgedCall(request.call, verdict.input));
-    return verdict;
+    if (!verdict.allow) return verdict;
+    const call = judgedCall(request.call, verdict.input);
+    await this.#openPath(judge, call);
+    const searched = await judge.withoutDenied(call);
+    return searched === call ? verdict : { ...verdict, input: searched.input };
   };
 
   async #decide(request: AuthorizeRequest, judge: Judge): Promise<AccessVerdict> {
