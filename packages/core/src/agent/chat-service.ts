@@ -115,6 +115,11 @@ export class ChatService {
     return this.#parts.stopping.stopAll();
   }
 
+  /** To be called with the sessions that still ran when the backend last ended. */
+  cutOff(sessionIds: readonly string[]): Promise<void> {
+    return this.#parts.delegation.cutOff(sessionIds);
+  }
+
   // ---- What others see ----
 
   snapshot(sessionId: string): Promise<SessionSnapshot> {

@@ -13,7 +13,7 @@ type Step = (services: Services) => unknown;
 const steps: readonly Step[] = [
   ({ dailyCleanup }) => dailyCleanup.start(),
   // Turns that the last end of the backend cut off.
-  ({ sessions }) => sessions.markRunningAsInterrupted(),
+  async ({ sessions, chat }) => chat.cutOff(await sessions.markRunningAsInterrupted()),
   ({ temporaryChats }) => temporaryChats.start(),
   ({ accounts }) => accounts.prune(),
   syncProviders,

@@ -248,6 +248,23 @@ test("what worked in the background is told of when the backend ends", async () 
   );
 });
 
+test("what worked in the background is told of although the backend died", async () => {
+  const died = await delegating([agentCall("a", inBackground), agentCall("b")], (_, request) =>
+    endless(request),
+  );
+  await died.chat.send(died.id, words("Look"));
+  while (died.requests.length < 4) await sleep(1);
+  const { database } = died;
+  const { chat, repo, lines } = await trialChat(() => says("I see"), { database });
+  await chat.cutOff(await repo.markRunningAsInterrupted());
+  await chat.send(died.id, words("And?"));
+  await chat.settle(died.id);
+  const told = (await lines(died.id)).filter((line) => line.includes("The background sub-agent"));
+  expect(told).toEqual([
+    expect.stringContaining('"Task a" was stopped because Velmora restarted.'),
+  ]);
+});
+
 test("a Stop ends sub-agents in front and in the background", async () => {
   const trial = await delegating(
     [together(agentCall("a", inBackground), agentCall("b"))],

@@ -22,7 +22,7 @@ import type { Runs } from "../runs/runs.ts";
 import type { Stopping } from "../runs/stopping.ts";
 import { AgentLinks } from "./agent-links.ts";
 import { type AgentEnd, agentEnd, failed, STOPPED, withUnread } from "./agent-reports.ts";
-import type { BackgroundTasks } from "./background-tasks.ts";
+import { agentTaskId, type BackgroundTasks } from "./background-tasks.ts";
 import type { AgentPlace, SubAgents } from "./sub-agents.ts";
 
 export interface DelegationDeps
@@ -117,6 +117,35 @@ export class Delegation {
     });
     this.#workInBackground(agent, task, 0, "The track failed: ");
     return agent.child.id;
+  }
+
+  /**
+   * The backend ended without a word while these sessions worked: the parents of sub-agents in the
+   * background still wait for their reports.
+   */
+  async cutOff(sessionIds: readonly string[]): Promise<void> {
+    const { repo, warn } = this.#deps;
+    for (const id of sessionIds) {
+      try {
+        const child = await repo.getRow(id);
+        const parentId = child?.parentSessionId;
+        if (!child || !parentId || !(await this.#isAwaited(child, parentId))) continue;
+        this.#noteEnded({ parentId, child, taskId: agentTaskId(id) }, STOPPED, STOPPED_BY_RESTART);
+      } catch (error) {
+        warn(`the end of the sub-agent ${id} wasn't told`, error);
+      }
+    }
+  }
+
+  /** Whether the parent's model was told that the session works in the background. */
+  async #isAwaited({ id, overrides }: SessionRow, parentId: string): Promise<boolean> {
+    if (overrides.coopTrack) return true;
+    const parts = (await this.#deps.repo.branch(parentId)).messages.flatMap(({ parts }) => parts);
+    const call = parts.find((part) => part.type === "tool_call" && part.childSessionId === id);
+    return (
+      call?.type === "tool_call" &&
+      parts.some((part) => part.type === "tool_result" && part.callId === call.id)
+    );
   }
 
   /** Gives the place back when the sub-agent doesn't start. */
@@ -214,25 +243,31 @@ export class Delegation {
   }
 
   #workInBackground(agent: Agent, prompt: string, chain: number, failure: string): void {
-    const { subAgents, warn } = this.#deps;
+    const { runs, subAgents, warn } = this.#deps;
     const { parentId, child, place, stop } = agent;
     const done = this.#work(agent, prompt, stop.signal, chain)
       .catch((error) => failed(failure + messageOf(error)))
-      .then((end) => this.#noteEnded(agent, end))
+      .then((end) => {
+        const isRestart = end.status === "stopped" && !runs.mayGoOn(parentId);
+        this.#noteEnded(agent, end, isRestart ? STOPPED_BY_RESTART : undefined);
+      })
       .catch((error) => warn(`the end of a sub-agent of session ${parentId} wasn't told`, error))
       .finally(place.leaveBackground);
     subAgents.worksInBackground(parentId, child.id, done);
   }
 
   /** Tells the parent's model. An idle parent starts a turn for it, unless somebody stopped the agent. */
-  #noteEnded({ parentId, child, taskId }: Agent, { status, output }: AgentEnd): void {
-    const { notices, nextTurns, runs, promptOverrides } = this.#deps;
+  #noteEnded(
+    { parentId, child, taskId }: Pick<Agent, "child" | "parentId" | "taskId">,
+    { status, output }: AgentEnd,
+    outcome: string = AGENT_OUTCOMES[status],
+  ): void {
+    const { notices, nextTurns, promptOverrides } = this.#deps;
     const { id: sessionId, title } = child;
-    const isRestart = status === "stopped" && !runs.mayGoOn(parentId);
     const result = output.content.flatMap((part) => (part.type === "text" ? part.text : []));
     const vars = {
       title: escapeTags(title),
-      outcome: isRestart ? STOPPED_BY_RESTART : AGENT_OUTCOMES[status],
+      outcome,
       result: escapeTags(result.join("\n")),
     };
     notices.add(parentId, {
