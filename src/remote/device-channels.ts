@@ -16,7 +16,8 @@ const MAX_STARTED = 48;
 const MAX_REASON_CHARS = 500;
 const MAX_LOG_CHARS = 8192;
 
-type Answer = (frame: DeviceToServer) => void;
+/** Settles when the frame is on its way. */
+type Answer = (frame: DeviceToServer) => Promise<void>;
 
 type ChannelsDeps = Omit<DeviceLinkOptions, "serverUrl">;
 
@@ -94,8 +95,8 @@ export class DeviceChannels {
     }
     this.#running.set(id, channel);
     answer({ t: "opened", channel: id });
-    channel.onLine((line) => {
-      if (this.#running.get(id) === channel) answer({ t: "line", channel: id, line });
+    channel.onLine(async (line) => {
+      if (this.#running.get(id) === channel) await answer({ t: "line", channel: id, line });
     });
     await channel.closed;
     if (this.#running.get(id) !== channel) return;

@@ -202,6 +202,23 @@ test("a channel that the server closes early is never told of, and there are onl
   expect(killed).toHaveBeenCalledTimes(48);
 });
 
+test("a channel hears when the link has room for more", async () => {
+  const channel = lineChannel<string>(() => {});
+  const { link, sockets, hears, send } = await start({ start: async () => channel });
+  link.setToken("one");
+  await hears({ t: "hello" });
+  send({ t: "start", channel: "a", service: mcp });
+  await hears({ t: "opened" });
+  sockets[0]?.pause();
+  let passed = 0;
+  const lines = Array.from({ length: 30 }, () => "x".repeat(1_000_000));
+  const all = Promise.all(lines.map((line) => channel.emit(line).then(() => passed++)));
+  await sleep(200);
+  expect(passed).toBeLessThan(lines.length);
+  sockets[0]?.terminate();
+  await all;
+});
+
 test("requests are answered over the connection that asked, with the reason when refused", async () => {
   const slow = Promise.withResolvers<string>();
   const { link, sockets, heard, hears, send, connections } = await start({

@@ -169,7 +169,7 @@ class Link implements DeviceLink {
     if (hello && socket === this.#socket) send(socket, frame(hello));
   }
 
-  #receive(frame: ServerToDevice, answer: (frame: DeviceToServer) => void): void {
+  #receive(frame: ServerToDevice, answer: (frame: DeviceToServer) => Promise<void>): void {
     switch (frame.t) {
       case "ping":
         answer({ t: "pong" });
@@ -194,6 +194,10 @@ class Link implements DeviceLink {
   }
 }
 
-function send(socket: WebSocket, frame: DeviceToServer): void {
-  if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(frame));
+/** Settles when the frame is on its way, or can't be sent any more. */
+function send(socket: WebSocket, frame: DeviceToServer): Promise<void> {
+  return new Promise((resolve) => {
+    if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(frame), () => resolve());
+    else resolve();
+  });
 }

@@ -1,8 +1,11 @@
 import type { ChannelExit, LineChannel } from "@velmora/core/workspaces/line-channel";
 
 export interface LineEmitter<Line> extends LineChannel {
-  /** Sends a record as one line. What comes before anybody listens waits. */
-  emit(line: Line): void;
+  /**
+   * Sends a record as one line. What comes before anybody listens waits. Settles when there is room
+   * for more.
+   */
+  emit(line: Line): Promise<void>;
   end(): void;
 }
 
@@ -13,20 +16,30 @@ export function lineChannel<Line>(
 ): LineEmitter<Line> {
   const closed = Promise.withResolvers<ChannelExit>();
   const early: string[] = [];
-  let onLine = (line: string): void => void early.push(line);
-  const end = () => closed.resolve({ code: null, signal: null });
+  const isHeard = Promise.withResolvers<void>();
+  let onLine = (line: string): unknown => {
+    early.push(line);
+    return isHeard.promise;
+  };
+  const end = () => {
+    isHeard.resolve();
+    closed.resolve({ code: null, signal: null });
+  };
   return {
     send,
     onLine: (handler) => {
       onLine = handler;
       for (const line of early.splice(0)) handler(line);
+      isHeard.resolve();
     },
     closed: closed.promise,
     kill: () => {
       kill();
       end();
     },
-    emit: (line) => onLine(JSON.stringify(line)),
+    emit: async (line) => {
+      await onLine(JSON.stringify(line));
+    },
     end,
   };
 }

@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
+import { setTimeout as sleep } from "node:timers/promises";
 import { plainHttpFetch } from "@velmora/core/http/plain-http-fetch";
 import type { LineChannel } from "@velmora/core/workspaces/line-channel";
 import { type LentAddress, NO_LENDING } from "@velmora/protocol/device-lending";
@@ -151,4 +152,39 @@ test("the largest message passes a lent socket, and a larger one ends it", async
   other.channel.send(JSON.stringify({ text: `${text}x` }));
   await other.channel.closed;
   expect(other.lines).toEqual([{ open: true }, tooLarge]);
+});
+
+test("what a fast server sends waits there until the link has taken the last piece", async () => {
+  const piece = Buffer.alloc(100_000);
+  const pieces = 300;
+  const server = await trialSocketServer((socket) => {
+    for (let sent = 0; sent < pieces; sent += 1) socket.send(piece);
+  });
+  const http = createServer((_, response) => {
+    for (let sent = 0; sent < pieces; sent += 1) response.write(piece);
+    response.end();
+  }).listen(0, "127.0.0.1");
+  await once(http, "listening");
+  onTestFinished(() => void http.close());
+  const httpUrl = `http://127.0.0.1:${(http.address() as AddressInfo).port}`;
+  const start = { target: "own", headers: {} };
+  const url = server.url.replace("http", "ws");
+  const channels = [
+    await lending(httpUrl).addresses.http({ ...start, kind: "http", method: "GET", url: httpUrl }),
+    await lending(server.url).addresses.ws({ ...start, kind: "ws", url }),
+  ];
+  for (const channel of channels) {
+    const room = Promise.withResolvers<void>();
+    let received = 0;
+    channel.onLine((line) => {
+      received += line.length;
+      return room.promise;
+    });
+    await until(() => expect(received).toBeGreaterThan(0));
+    await sleep(100);
+    expect(received).toBeLessThan(1_000_000);
+    room.resolve();
+    await until(() => expect(received).toBeGreaterThan(pieces * piece.length));
+    channel.kill();
+  }
 });

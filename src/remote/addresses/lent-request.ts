@@ -18,7 +18,7 @@ export function lentRequest(start: HttpStart, send: HttpFetch): LineChannel {
     .catch((error: unknown) => {
       if (signal.aborted) return;
       const code = networkCode(error);
-      channel.emit({ error: messageOf(error), ...(code && { code }) });
+      void channel.emit({ error: messageOf(error), ...(code && { code }) });
     })
     .finally(channel.end);
   return channel;
@@ -28,7 +28,7 @@ async function stream(
   { url, method, headers, body }: HttpStart,
   send: HttpFetch,
   signal: AbortSignal,
-  emit: (line: DeviceHttpLine) => void,
+  emit: (line: DeviceHttpLine) => Promise<void>,
 ): Promise<void> {
   const response = await send(url, {
     method,
@@ -40,8 +40,9 @@ async function stream(
   });
   const shown = new Headers(response.headers);
   shown.delete("set-cookie");
-  emit({ head: { status: response.status, headers: Object.fromEntries(shown) } });
+  await emit({ head: { status: response.status, headers: Object.fromEntries(shown) } });
   for await (const piece of response.body ?? []) {
-    emit({ chunk: Buffer.from(piece).toString("base64") });
+    // The server behind the address may be much faster than the link.
+    await emit({ chunk: Buffer.from(piece).toString("base64") });
   }
 }

@@ -79,13 +79,15 @@ class Socket implements LentSocket {
       if (this.#isDone) return;
       this.#hasOpened = true;
       clearTimeout(this.#openTimer);
-      this.#channel.emit({ open: true });
+      void this.#channel.emit({ open: true });
     });
     socket.on("message", (data: Buffer, isBinary) => {
       if (this.#isDone) return;
-      this.#channel.emit(
-        isBinary ? { binary: data.toString("base64") } : { text: data.toString() },
-      );
+      // What comes faster than the link takes it would pile up here.
+      socket.pause();
+      this.#channel
+        .emit(isBinary ? { binary: data.toString("base64") } : { text: data.toString() })
+        .finally(() => socket.resume());
     });
     socket.on("error", (error) => {
       this.#hasFailed = true;
@@ -117,7 +119,7 @@ class Socket implements LentSocket {
     this.#isDone = true;
     clearTimeout(this.#openTimer);
     clearInterval(this.#recheckTimer);
-    if (last) this.#channel.emit(last);
+    if (last) void this.#channel.emit(last);
     this.#socket.close();
     this.#options.onEnd();
     this.#channel.end();

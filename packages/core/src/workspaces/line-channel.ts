@@ -11,8 +11,11 @@ export interface ChannelExit {
 export interface LineChannel {
   /** Adds the line's end. Never fails: a line that the link can't take any more is dropped. */
   send(line: string): void;
-  /** Registers the one handler of incoming lines, which come without their ends. */
-  onLine(handler: (line: string) => void): void;
+  /**
+   * Registers the one handler of incoming lines, which come without their ends. A channel that can
+   * hold back its source does so until the promise that a handler may answer has settled.
+   */
+  onLine(handler: (line: string) => unknown): void;
   /**
    * Registers a handler that hears of arriving data before its line is whole: a long line over a
    * slow link can take minutes.
