@@ -1,5 +1,6 @@
 import { pathOps } from "../../fs/path-ops.ts";
 import { credentialPath } from "../../permissions/credential-path.ts";
+import { decide } from "../../permissions/decide.ts";
 import type { JudgedCall, PermissionContext } from "../../permissions/permission-decision.ts";
 import { callPath, EDIT_TOOLS, parseRule } from "../../permissions/permission-rule.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
@@ -32,12 +33,12 @@ export async function behindLink(
   if (!isInside) await reach(session, path);
   const found = await folder.runner.call("fs.stat", { path }).catch(() => null);
   if (!found || found.path === path) return undefined;
+  const linked = { ...call, input: { ...call.input, file_path: found.path, path: found.path } };
   // Links out of the folder aren't followed at all.
   const hides = isInside
     ? below(found.path, folder.root)
-    : credentialPath(found.path) !== undefined;
-  if (!hides) return undefined;
-  return { ...call, input: { ...call.input, file_path: found.path, path: found.path } };
+    : credentialPath(found.path) !== undefined || decide(linked, context).behavior === "deny";
+  return hides ? linked : undefined;
 }
 
 /** Whether some files may not be read, or not unasked. */

@@ -164,7 +164,7 @@ test("what a rule forbids to read shows neither in a search nor through a link",
     },
     context: {
       rules: {
-        allow: [],
+        allow: ["Read(~/**)"],
         ask: [],
         deny: [
           "Read(.env)",
@@ -172,12 +172,15 @@ test("what a rule forbids to read shows neither in a search nor through a link",
           "Read(/keys)",
           "Read(//**/b.txt)",
           "Read(/key**)",
+          "Read(~/own)",
         ],
       },
     },
   });
-  const { root } = workspace;
+  const { root, home } = workspace;
   await writeFile(join(root, "app/b.txt"), "KEY=7");
+  await writeFile(join(home, "own"), "KEY=8");
+  await symlink("own", join(home, "notes.md"));
   await symlink(".env", join(root, "notes.md"));
   await symlink("app", join(root, "link"));
   const search = { pattern: "KEY", output_mode: "content", "-n": false };
@@ -186,6 +189,7 @@ test("what a rule forbids to read shows neither in a search nor through a link",
     ["Grep", { ...search, path: "app", glob: "*.txt" }],
     ["Grep", { ...search, path: "link" }],
     ["Read", { file_path: "notes.md" }],
+    ["Read", { file_path: join(home, "notes.md") }],
   ]);
   const allowed = "app/a.txt:KEY=4\napp/keys/a.txt:KEY=6";
   expect(results).toEqual([
@@ -193,6 +197,7 @@ test("what a rule forbids to read shows neither in a search nor through a link",
     allowed,
     allowed.replaceAll("app/", "link/"),
     expect.stringContaining("Blocked by the rule Read(.env)."),
+    expect.stringContaining("Blocked by the rule Read(~/own)."),
   ]);
 });
 
