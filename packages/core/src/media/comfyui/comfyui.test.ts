@@ -134,7 +134,8 @@ test("a stopped job doesn't end another one that waits for the same list of node
   const model = "photo_xl.safetensors";
   const first = allOf(adapter.generate(madeRequest({ model, signal: stop.signal })));
   const second = allOf(adapter.generate(madeRequest({ model })));
-  await vi.waitFor(() => expect(server.log.length).toBeGreaterThan(0));
+  // The whole job takes less than the usual 50 ms between two looks.
+  await vi.waitFor(() => expect(server.log.length).toBeGreaterThan(0), { interval: 1 });
   stop.abort();
   expect((await first).at(-1)).toMatchObject({ reason: "aborted" });
   expect((await second).at(-1)).toMatchObject({ reason: "done" });
