@@ -12,6 +12,26 @@ const allowed: Record<string, readonly string[]> = {
   ui: ["packages/protocol"],
 };
 
+/** The window UI's folders, lowest first: each may import those of the lines before its own. */
+const uiLayers: readonly (readonly string[])[] = [
+  ["client"],
+  ["kit"],
+  ["conversation"],
+  ["composer"],
+  ["settings", "code-panes", "coop", "library", "sessions", "sandboxed"],
+  ["shell"],
+];
+const uiFolder = (path: string) => /^ui\/([^/]+)\//.exec(path)?.[1];
+const uiLayer = (path: string) =>
+  uiLayers.findIndex((layer) => layer.includes(uiFolder(path) ?? ""));
+
+/** Whether an import within the window UI leads up, or to a page beside its own. */
+function leadsUp(file: string, to: string): boolean {
+  const [from, target] = [uiLayer(file), uiLayer(to)];
+  if (from < 0 || target < 0 || uiFolder(file) === uiFolder(to)) return false;
+  return target >= from;
+}
+
 const borders = Object.keys(allowed);
 const folderOf = (path: string) => borders.find((folder) => path.startsWith(`${folder}/`));
 
@@ -49,6 +69,7 @@ for (const file of globSync(["packages/*/src/**/*.{ts,tsx}", "src/**/*.ts", "ui/
     const away = folderOf(to);
     if (away !== home && !(away && allowed[home]?.includes(away)))
       problems.push(`${file}: ${home} may not import ${specifier}`);
+    if (leadsUp(file, to)) problems.push(`${file}: ${uiFolder(file)} may not import ${specifier}`);
   }
 }
 

@@ -1,0 +1,33 @@
+/**
+ * Builds the window UI into `dist/ui`, only when something that goes into it has changed since the last
+ * build. A start never waits for more than that, and a build that fails leaves the last good one.
+ */
+import { createHash } from "node:crypto";
+import { existsSync, globSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { build } from "vite";
+
+const root = resolve(import.meta.dirname, "../..");
+const stampFile = join(root, "dist/ui-build");
+
+/** Names, sizes and times of all sources: cheap to read, and different after every change. */
+function sourcesStamp(): string {
+  const hash = createHash("sha256");
+  const sources = globSync(["ui/**/*", "packages/protocol/src/**/*.ts"], { cwd: root }).sort();
+  for (const file of sources) {
+    const { size, mtimeMs } = statSync(join(root, file));
+    hash.update(`${file} ${size} ${mtimeMs}\n`);
+  }
+  return hash.update(readFileSync(join(root, "package-lock.json"))).digest("hex");
+}
+
+const stamp = sourcesStamp();
+const isBuilt =
+  existsSync(join(root, "dist/ui/index.html")) &&
+  existsSync(stampFile) &&
+  readFileSync(stampFile, "utf8") === stamp;
+
+if (!isBuilt) {
+  await build({ configFile: join(import.meta.dirname, "vite.config.ts"), logLevel: "warn" });
+  writeFileSync(stampFile, stamp);
+}
