@@ -2,7 +2,13 @@ import { type ClassValue, clsx } from "clsx";
 import { extendTailwindMerge } from "tailwind-merge";
 
 const merge = extendTailwindMerge({
-  extend: { theme: { text: ["xs", "sm", "base", "md", "lg"] } },
+  extend: {
+    theme: {
+      text: ["xs", "sm", "base", "md", "lg"],
+      "font-weight": ["name"],
+      shadow: ["raised", "composer", "popover"],
+    },
+  },
 });
 
 /** Joins class names; of two that set the same thing, the later one counts, so callers can refine. */
