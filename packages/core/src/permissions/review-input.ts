@@ -1,6 +1,6 @@
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import type { Message } from "@velmora/protocol/messages";
 import { cutText } from "../cut-text.ts";
-import { escapeAttr } from "../escape-attr.ts";
 import type { JudgedCall } from "./permission-decision.ts";
 
 type ReviewedMessage = Pick<Message, "role" | "kind" | "parts" | "author">;

@@ -1,7 +1,7 @@
 import { posix, win32 } from "node:path";
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutText } from "../cut-text.ts";
-import { escapeAttr } from "../escape-attr.ts";
 import type { NodeWorkspaceFs } from "../fs/local-files.ts";
 import { pathOps } from "../fs/path-ops.ts";
 

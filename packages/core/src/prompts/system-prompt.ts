@@ -1,5 +1,5 @@
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import { escapeTags } from "@velmora/protocol/tags";
-import { escapeAttr } from "../escape-attr.ts";
 import type { SystemBlock } from "../providers/model-adapter.ts";
 import { envBlock } from "./env-block.ts";
 import { fillTemplate } from "./fill-template.ts";

@@ -1,11 +1,11 @@
 import type { Todo } from "@velmora/protocol/domain";
 import type { Guidance } from "@velmora/protocol/effort";
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import { type ContextPart, type Message, messageText } from "@velmora/protocol/messages";
 import { isPlanMode, type Mode, PermissionMode } from "@velmora/protocol/settings";
 import { escapeTags } from "@velmora/protocol/tags";
 import type { LocalDate } from "../agent/context/local-date.ts";
 import { cutText } from "../cut-text.ts";
-import { escapeAttr } from "../escape-attr.ts";
 import { approvedMode, PERMISSION_MODE_LABELS } from "../permissions/approved-mode.ts";
 import { effortNote, type Ultracode, ultracodeNote } from "./effort-notes.ts";
 import { NoteDraft } from "./note-draft.ts";

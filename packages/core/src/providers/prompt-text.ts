@@ -1,6 +1,6 @@
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import type { DocumentPart, Part } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
-import { escapeAttr } from "../escape-attr.ts";
 
 /** A prefix counts: parameters and longer subtypes may follow. */
 const TEXT_TYPE =

@@ -1,7 +1,7 @@
 import type { SessionSummary } from "@velmora/protocol/domain";
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutText } from "../../cut-text.ts";
-import { escapeAttr } from "../../escape-attr.ts";
 import type { InstructionFile } from "../../prompts/instruction-files.ts";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
 import type { RepositoryFacts } from "../../prompts/turn-note.ts";

@@ -1,6 +1,6 @@
+import { unescapeAttr } from "@velmora/protocol/escape-attr";
 import type { Message, Part, ToolCallPart, ToolResultPart } from "@velmora/protocol/messages";
 import { cutText } from "../../cut-text.ts";
-import { unescapeAttr } from "../../escape-attr.ts";
 import { isPlainObject } from "../../json-path.ts";
 import { approvedMode } from "../../permissions/approved-mode.ts";
 

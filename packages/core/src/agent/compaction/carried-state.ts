@@ -1,6 +1,6 @@
+import { unescapeAttr } from "@velmora/protocol/escape-attr";
 import { type Message, messageText } from "@velmora/protocol/messages";
 import type { Checkpoints } from "../../checkpoints/checkpoints.ts";
-import { unescapeAttr } from "../../escape-attr.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { inputText } from "./carried-reference.ts";

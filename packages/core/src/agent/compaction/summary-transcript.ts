@@ -1,8 +1,8 @@
 import type { Todo } from "@velmora/protocol/domain";
+import { unescapeAttr } from "@velmora/protocol/escape-attr";
 import type { Message, Part, ToolCallPart, ToolResultPart } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutToEnd, headTail } from "../../cut-text.ts";
-import { unescapeAttr } from "../../escape-attr.ts";
 import { isPlainObject } from "../../json-path.ts";
 
 const CALL_CHARS = 1_000;

@@ -1,8 +1,8 @@
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import { imageId } from "@velmora/protocol/images";
 import type { DocumentPart, Message, Part, ToolResultPart } from "@velmora/protocol/messages";
 import type { ModelInfo } from "@velmora/protocol/models";
 import { escapeTags, MESSAGE_TAGS } from "@velmora/protocol/tags";
-import { escapeAttr } from "../../escape-attr.ts";
 import { canExtractText, PDF_MIME } from "../../files/extract-text.ts";
 import { answerDanglingToolCalls } from "./dangling-calls.ts";
 import { keepRecentGenerated, keepRecentScreenshots } from "./recent-images.ts";

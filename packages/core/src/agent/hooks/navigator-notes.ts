@@ -1,7 +1,8 @@
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import { messageText } from "@velmora/protocol/messages";
 import { escapeTags, MESSAGE_TAGS } from "@velmora/protocol/tags";
+import { navigatorNote } from "@velmora/protocol/tool-texts";
 import { cutText } from "../../cut-text.ts";
-import { escapeAttr } from "../../escape-attr.ts";
 import { template } from "../../prompts/template.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
@@ -54,7 +55,7 @@ export class NavigatorNotes {
       if (!remark || isFine(remark)) return null;
       const name = escapeAttr(navigator.participant.name);
       const text = escapeTags(cutText(remark, REMARK_CHARS), MESSAGE_TAGS);
-      return `<navigator name="${name}">\n${text}\n</navigator>`;
+      return navigatorNote(name, text);
     } catch {
       return null;
     }

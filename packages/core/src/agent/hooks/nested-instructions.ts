@@ -1,9 +1,9 @@
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import type { Message } from "@velmora/protocol/messages";
 import { RUNNER_ANCESTOR_NAMES } from "@velmora/protocol/runner";
 import type { SettingsSchema } from "@velmora/protocol/settings";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutText } from "../../cut-text.ts";
-import { escapeAttr } from "../../escape-attr.ts";
 import { flavorOfSep, pathOps } from "../../fs/path-ops.ts";
 import { isPlainObject } from "../../json-path.ts";
 import {

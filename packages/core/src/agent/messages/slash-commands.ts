@@ -1,6 +1,6 @@
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import { type Message, messageText } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
-import { escapeAttr } from "../../escape-attr.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import type { ExtensionCatalog } from "../ports.ts";

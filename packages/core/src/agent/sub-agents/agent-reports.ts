@@ -1,4 +1,5 @@
 import { type Message, messageText } from "@velmora/protocol/messages";
+import { SUB_AGENT_STOPPED } from "@velmora/protocol/tool-texts";
 import { type ToolOutput, textOutput } from "../../tools/agent-tool.ts";
 import type { TaskEnd } from "./background-tasks.ts";
 
@@ -10,7 +11,7 @@ export interface AgentEnd {
 
 export const STOPPED: AgentEnd = {
   status: "stopped",
-  output: textOutput("The sub-agent was stopped.", true),
+  output: textOutput(`${SUB_AGENT_STOPPED}.`, true),
 };
 
 const STEP_LIMIT_REACHED =

@@ -1,5 +1,6 @@
 import type { Notice } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
+import { sentSentence } from "@velmora/protocol/tool-texts";
 import { renderNote } from "../../prompts/template.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
@@ -242,14 +243,14 @@ const HOLD_REASONS: Readonly<Record<Hold, string>> = {
 };
 
 function sentLine({ session, relation }: Receiver): string {
-  const title = `"${titleOf(session)}"`;
+  const title = titleOf(session);
   switch (relation) {
     case "session":
-      return `Sent to the session ${title} (id ${session.id}).`;
+      return sentSentence("another session", title, session.id);
     case "parent":
-      return `Sent to the sub-agent ${title} (task ${agentTaskId(session.id)}).`;
+      return sentSentence("a sub-agent", title, agentTaskId(session.id));
     case "sub-agent":
-      return `Sent to your parent session ${title} (id ${session.id}).`;
+      return sentSentence("the parent session", title, session.id);
   }
 }
 

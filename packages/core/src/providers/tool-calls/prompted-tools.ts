@@ -2,8 +2,9 @@
  * Tool calling in plain text, for models whose server offers none: the prompt describes the tools,
  * the history shows calls and results as tagged text, and calls are read out of the reply.
  */
+
+import { escapeAttr } from "@velmora/protocol/escape-attr";
 import type { Message, Part } from "@velmora/protocol/messages";
-import { escapeAttr } from "../../escape-attr.ts";
 import { rec, str } from "../../loose-values.ts";
 import { adapterOperations } from "../adapter-operations.ts";
 import type { ChatRequest, ModelAdapter, StreamEvent, ToolDefinition } from "../model-adapter.ts";

@@ -1,5 +1,11 @@
 import { randomUUID } from "node:crypto";
 import type { RunnerResult } from "@velmora/protocol/runner";
+import {
+  COMMAND_NO_OUTPUT,
+  COMMAND_TIMED_OUT,
+  exitCodeSentence,
+  startedInBackground,
+} from "@velmora/protocol/tool-texts";
 import { z } from "zod";
 import {
   type AgentTool,
@@ -62,7 +68,7 @@ export function createBashTool(workspace: ShellFolder, background?: BackgroundCo
     const { execId } = answer;
     background?.started(context, { execId, command, ...(description && { description }) });
     return textOutput(
-      `Started in the background with ID ${execId}.\nRead its output with BashOutput and stop it with KillShell.`,
+      `${startedInBackground(execId)}\nRead its output with BashOutput and stop it with KillShell.`,
     );
   }
 
@@ -82,7 +88,7 @@ export function createBashTool(workspace: ShellFolder, background?: BackgroundCo
       if (!("output" in ended)) throw new Error("The runner started it in the background.");
       const isError = ended.timedOut || ended.exitCode !== 0;
       const notes = notesOn(shellId, ended, timeoutMs);
-      return textOutput(commandOutput(ended.output, "(no output)", notes), isError);
+      return textOutput(commandOutput(ended.output, COMMAND_NO_OUTPUT, notes), isError);
     } catch (error) {
       shellMoved(workspace, shellId, null);
       if (!signal.aborted) throw error;
@@ -129,8 +135,8 @@ const limited = (timeout: number) => Math.min(Math.round(timeout), MAX_TIMEOUT_M
 
 function outcome({ stillRunning, timedOut, exitCode }: Ended, seconds: number): string {
   if (stillRunning) {
-    return `Timed out after ${seconds}s and killed, but it hadn't exited a few seconds later: something in the system holds it, such as a network volume or a permission prompt. Don't run it again as it is; narrow it down (fewer folders, a -maxdepth).`;
+    return `${COMMAND_TIMED_OUT} after ${seconds}s and killed, but it hadn't exited a few seconds later: something in the system holds it, such as a network volume or a permission prompt. Don't run it again as it is; narrow it down (fewer folders, a -maxdepth).`;
   }
-  if (timedOut) return `Timed out after ${seconds}s; the command was killed.`;
-  return `Exit code ${exitCode}.`;
+  if (timedOut) return `${COMMAND_TIMED_OUT} after ${seconds}s; the command was killed.`;
+  return exitCodeSentence(exitCode);
 }

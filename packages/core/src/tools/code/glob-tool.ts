@@ -1,3 +1,4 @@
+import { NO_FILES_FOUND } from "@velmora/protocol/tool-texts";
 import { z } from "zod";
 import { type AgentTool, type ToolDescribeContext, textOutput } from "../agent-tool.ts";
 import { defineTool } from "../define-tool.ts";
@@ -23,7 +24,7 @@ export function createGlobTool(workspace: SearchedFolder): AgentTool {
     run: async ({ pattern, path: cwd }, { signal }) => {
       const search = { pattern: modelText(pattern), cwd, limit: GLOB_LIMIT };
       const { files, truncated } = await workspace.runner.call("fs.glob", search, { signal });
-      if (files.length === 0) return textOutput("No files found.");
+      if (files.length === 0) return textOutput(`${NO_FILES_FOUND}.`);
       const text = files.map(shown).join("\n");
       if (!truncated) return textOutput(text);
       return textOutput(

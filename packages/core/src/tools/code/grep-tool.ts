@@ -1,4 +1,10 @@
 import type { RunnerResult } from "@velmora/protocol/runner";
+import {
+  filesFound,
+  matchingLines,
+  NO_FILES_FOUND,
+  NO_MATCHES_FOUND,
+} from "@velmora/protocol/tool-texts";
 import { z } from "zod";
 import { cutText } from "../../cut-text.ts";
 import { type AgentTool, type ToolDescribeContext, textOutput } from "../agent-tool.ts";
@@ -76,8 +82,8 @@ export function createGrepTool(workspace: SearchedFolder): AgentTool {
       };
       const found = await workspace.runner.call("fs.grep", search, { signal });
       if (found.numFiles === 0) {
-        const nothing = mode === "files_with_matches" ? "No files found." : "No matches found.";
-        return textOutput(nothing + note);
+        const nothing = mode === "files_with_matches" ? NO_FILES_FOUND : NO_MATCHES_FOUND;
+        return textOutput(`${nothing}.${note}`);
       }
       const whole = findings(mode, found, shown);
       const text = cutAtLine(whole);
@@ -110,10 +116,10 @@ function findings(
       return lines.map(shown).join("\n");
     case "count": {
       const entries = counts.map(({ path, count }) => `${shown(path)}:${count}`);
-      return `${entries.join("\n")}\n\n${numMatches} matching lines in ${numFiles} files.`;
+      return `${entries.join("\n")}\n\n${matchingLines(numMatches, numFiles)}`;
     }
     case "files_with_matches":
-      return `Found ${numFiles} files\n${files.map(shown).join("\n")}`;
+      return `${filesFound(numFiles)}\n${files.map(shown).join("\n")}`;
   }
 }
 

@@ -1,3 +1,4 @@
+import { folderEmpty, folderListed, LISTING_CUT } from "@velmora/protocol/tool-texts";
 import { z } from "zod";
 import { extractText, PDF_MIME } from "../../files/extract-text.ts";
 import { extensionOf } from "../../fs/path-ops.ts";
@@ -105,12 +106,12 @@ export function createReadTool(
 
   async function listFolder(path: string, signal: AbortSignal): Promise<ToolOutput> {
     const { entries, truncated } = await runner.call("fs.list", { path }, { signal });
-    if (entries.length === 0) return textOutput(`${path} is an empty directory.`);
+    if (entries.length === 0) return textOutput(folderEmpty(path));
     const shown = entries.slice(0, MAX_ENTRIES);
     const names = shown.map(({ name, type }) => (type === "dir" ? `${name}/` : name));
-    const text = `${path} is a directory:\n${names.join("\n")}`;
+    const text = `${folderListed(path)}\n${names.join("\n")}`;
     if (!truncated && shown.length === entries.length) return textOutput(text);
-    return textOutput(`${text}\n\n[Only the first ${shown.length} entries are listed.]`);
+    return textOutput(`${text}\n\n${LISTING_CUT} ${shown.length} entries are listed.]`);
   }
 
   return defineTool({

@@ -1,3 +1,4 @@
+import { FILE_CREATED, FILE_UPDATED } from "@velmora/protocol/tool-texts";
 import { z } from "zod";
 import type { WorkspaceRunner } from "../../workspaces/workspace.ts";
 import { type AgentTool, type ToolDescribeContext, textOutput } from "../agent-tool.ts";
@@ -30,7 +31,7 @@ export function createWriteTool(
       const file = { path, content, mkdirp: true };
       const { created } = await runner.call("fs.write", file, { signal });
       const length = plural(splitLines(content).length, "line");
-      return textOutput(`${created ? "Created" : "Updated"} ${path} (${length}).`);
+      return textOutput(`${created ? FILE_CREATED : FILE_UPDATED} ${path} (${length}).`);
     },
   });
 }

@@ -1,3 +1,10 @@
+import {
+  NO_SEARCH_RESULTS,
+  SEARCH_PAGE,
+  SEARCH_PUBLISHED,
+  SEARCH_SOURCE,
+  searchedVia,
+} from "@velmora/protocol/tool-texts";
 import { z } from "zod";
 import type { SearchAnswer, SearchResult, SearchService } from "../../agent/tool-services.ts";
 import { DAY_MS } from "../../durations.ts";
@@ -53,14 +60,13 @@ export const createWebSearchTool = ({ service, now }: WebSearchToolDeps): AgentT
 
 function answerText(query: string, answer: SearchAnswer, now: number): string {
   const { results, engine, cached, note } = answer;
-  const count = `${results.length} result${results.length === 1 ? "" : "s"}`;
   const blocks =
     results.length > 0
       ? [
           ...results.map((result, index) => resultText(result, index + 1, now)),
-          `(via ${engine} · ${count}${cached ? " · cached" : ""})`,
+          searchedVia(engine, results.length, cached),
         ]
-      : [`No results for “${query}”.`];
+      : [`${NO_SEARCH_RESULTS} for “${query}”.`];
   return [...(note ? [note] : []), ...blocks].join("\n\n");
 }
 
@@ -72,14 +78,15 @@ function resultText(result: SearchResult, number: number, now: number): string {
     `   ${url}${redirect ? "  (not fetchable: a Google News redirect)" : ""}`,
     ...(from ? [`   ${from}`] : []),
     ...(snippet ? [`   ${snippet}`] : []),
-    ...(extract ? [`   Page: ${extract}`] : []),
+    ...(extract ? [`   ${SEARCH_PAGE}${extract}`] : []),
   ].join("\n");
 }
 
 function origin({ published, source }: SearchResult, now: number): string | undefined {
   const at = Date.parse(published ?? "");
-  if (!Number.isNaN(at)) return `Published: ${whenText(at, now)}${source ? ` · ${source}` : ""}`;
-  return source && `Source: ${source}`;
+  if (!Number.isNaN(at))
+    return `${SEARCH_PUBLISHED}${whenText(at, now)}${source ? ` · ${source}` : ""}`;
+  return source && `${SEARCH_SOURCE}${source}`;
 }
 
 function whenText(at: number, now: number): string {

@@ -1,3 +1,4 @@
+import { PLAN_MODE_OFF } from "@velmora/protocol/messages";
 import { isPlanMode, type PermissionMode } from "@velmora/protocol/settings";
 import { z } from "zod";
 import { planApproved } from "../../permissions/approved-mode.ts";
@@ -12,8 +13,6 @@ export interface ExitPlanModeDeps {
   readonly approve: Approve;
   readonly setMode: (sessionId: string, mode: PermissionMode) => Promise<void>;
 }
-
-const PLAN_MODE_OFF = "Plan mode is off, so this plan needs no approval: go ahead with the work.";
 
 /** What the mode that the person chose means for the model's next steps. */
 const APPROVAL_NOTES = {

@@ -1,0 +1,74 @@
+/**
+ * The sentences by which tools tell a model how a call went. The transcript reads them back, to show a
+ * command's exit code or a search's count instead of a wall of text. Each is written and read by what
+ * stands here; conversations that are stored already hold them, so a change must keep reading the old.
+ */
+
+export const COMMAND_NO_OUTPUT = "(no output)";
+export const COMMAND_TIMED_OUT = "Timed out";
+export const exitCodeSentence = (code: number | null) => `Exit code ${code}.`;
+export const EXIT_CODE_LINE = /^Exit code (-?\d+)\.$/m;
+
+const IN_BACKGROUND = "Started in the background with ID ";
+export const startedInBackground = (id: string) => `${IN_BACKGROUND}${id}.`;
+export const BACKGROUND_ID = new RegExp(`${IN_BACKGROUND}(\\S+?)\\.`);
+
+export const NO_FILES_FOUND = "No files found";
+export const NO_MATCHES_FOUND = "No matches found";
+export const filesFound = (files: number) => `Found ${files} files`;
+export const FILES_FOUND = /^Found (\d+) files/;
+export const matchingLines = (lines: number, files: number) =>
+  `${lines} matching lines in ${files} files.`;
+export const MATCHING_LINES = /(\d+) matching lines in (\d+) files/;
+
+export const folderListed = (path: string) => `${path} is a directory:`;
+export const folderEmpty = (path: string) => `${path} is an empty directory.`;
+export const LISTING_CUT = "[Only the first";
+
+export const FILE_CREATED = "Created";
+export const FILE_UPDATED = "Updated";
+
+export const NO_SEARCH_RESULTS = "No results";
+export const searchedVia = (engine: string, results: number, cached: boolean) =>
+  `(via ${engine} · ${results} result${results === 1 ? "" : "s"}${cached ? " · cached" : ""})`;
+export const SEARCH_VIA_LINE = /^\(via (.+) · \d+ results?( · cached)?\)$/;
+export const SEARCH_PUBLISHED = "Published: ";
+export const SEARCH_SOURCE = "Source: ";
+export const SEARCH_PAGE = "Page: ";
+
+/** An error result of a sub-agent that begins so is no failure: somebody ended it. */
+export const SUB_AGENT_STOPPED = "The sub-agent was stopped";
+
+export type SentMessageKind = "another session" | "a sub-agent" | "the parent session";
+const receivers = {
+  "another session": "the session",
+  "a sub-agent": "the sub-agent",
+  "the parent session": "your parent session",
+} as const;
+
+export function sentSentence(kind: SentMessageKind, title: string, id: string): string {
+  const idName = kind === "a sub-agent" ? "task" : "id";
+  return `Sent to ${receivers[kind]} "${title}" (${idName} ${id}).`;
+}
+
+export interface SentMessage {
+  readonly kind: SentMessageKind;
+  readonly title: string;
+  readonly id: string;
+  /** When the receiver reads the message. */
+  readonly status: string;
+}
+
+export function parseSendMessageResult(text: string): SentMessage | null {
+  const shape =
+    /^Sent to (the session|the sub-agent|your parent session) "(.*)" \((?:id|task) ([^\s)]+)\)\.\s*(.*)$/s;
+  const [, receiver, title = "", id = "", status = ""] = shape.exec(text) ?? [];
+  const kinds = Object.keys(receivers) as SentMessageKind[];
+  const kind = kinds.find((name) => receivers[name] === receiver);
+  return kind ? { kind, title, id, status: status.trim() } : null;
+}
+
+/** What the person who looks over the agent's shoulder in a shared session says of an edit. */
+export const navigatorNote = (name: string, text: string) =>
+  `<navigator name="${name}">\n${text}\n</navigator>`;
+export const NAVIGATOR_NOTES = /<navigator name="([^"]*)">\n?(.*?)\n?<\/navigator>/gs;
