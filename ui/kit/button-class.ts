@@ -28,7 +28,7 @@ const variants = {
   ghost:
     "text-secondary hover:bg-fill-ghost-hover hover:text-primary data-popup-open:bg-fill-ghost-hover data-popup-open:text-primary aria-pressed:bg-fill-ghost-selected aria-pressed:text-primary aria-busy:text-transparent [&>[data-spinner]]:text-secondary",
   danger:
-    "bg-danger text-white hover:bg-danger-hover aria-busy:text-transparent [&>[data-spinner]]:text-white",
+    "bg-danger text-[white] hover:bg-danger-hover aria-busy:text-transparent [&>[data-spinner]]:text-[white]",
   brand:
     "bg-accent text-on-accent hover:bg-accent-hover aria-busy:text-transparent [&>[data-spinner]]:text-on-accent",
 };

@@ -15,7 +15,7 @@ export function Checkbox({ className, indeterminate = false, ...rest }: Checkbox
       indeterminate={indeterminate}
       className={classNames(
         "inline-grid size-4 shrink-0 cursor-default place-items-center rounded-xs bg-fill-field transition-colors",
-        "inset-ring inset-ring-border-stronger hover:bg-fill-ghost-hover",
+        "inset-ring inset-ring-(--vm-border-stronger) hover:bg-fill-ghost-hover",
         "data-checked:bg-interactive data-checked:inset-ring-transparent",
         "data-indeterminate:bg-interactive data-indeterminate:inset-ring-transparent",
         "data-disabled:pointer-events-none data-disabled:opacity-40",

@@ -18,7 +18,7 @@ export function IconTile({ icon, className, children }: IconTileProps) {
   return (
     <span
       className={classNames(
-        "relative grid size-8 shrink-0 place-items-center rounded-md bg-fill-ghost-hover text-secondary inset-ring inset-ring-border-subtle",
+        "relative grid size-8 shrink-0 place-items-center rounded-md bg-fill-ghost-hover text-secondary inset-ring inset-ring-(--vm-border-subtle)",
         className,
       )}
     >

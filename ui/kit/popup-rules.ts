@@ -40,7 +40,7 @@ export const dialogPopupClass = [
   "app-no-drag fixed top-1/2 left-1/2 z-(--vm-layout-z-modal) -translate-x-1/2 -translate-y-1/2",
   "max-h-[calc(100dvh-32px)] max-w-[calc(100vw-32px)] overflow-y-auto overscroll-contain",
   "rounded-[14px] bg-surface-popover text-base text-primary shadow-popover outline-none",
-  "inset-ring inset-ring-border-subtle dark:inset-ring-border",
+  "inset-ring inset-ring-(--vm-border-subtle) dark:inset-ring-border",
   "transition-[opacity,scale,filter] duration-160 ease-out data-ending-style:duration-100",
   "data-starting-style:scale-96 data-starting-style:opacity-0 data-starting-style:blur-xs",
   "data-ending-style:scale-96 data-ending-style:opacity-0 data-ending-style:blur-xs",
