@@ -1,0 +1,40 @@
+import type { Rectangle } from "./displays.ts";
+
+/** A picture of a window's page. */
+export interface PageCapture {
+  readonly width: number;
+  readonly height: number;
+  /** As PNG in base64, scaled by the factor. */
+  png(scale: number): Promise<string>;
+}
+
+export interface PageGone {
+  readonly reason: string;
+  readonly exitCode: number;
+}
+
+/** One of the app's own windows, with the page that it shows. */
+export interface AppWindow {
+  /** Above zero, and never used again. */
+  readonly id: number;
+  readonly isClosed: boolean;
+  show(): Promise<void>;
+  /** Restores it when minimised, and brings it forward. */
+  focus(): Promise<void>;
+  close(): void;
+  reload(): Promise<void>;
+  /** Goes to another place of the same page. */
+  setHash(hash: string): Promise<void>;
+  bounds(): Promise<Rectangle>;
+  setBounds(bounds: Partial<Rectangle>): Promise<void>;
+  setBackground(color: string): Promise<void>;
+  capture(): Promise<PageCapture | null>;
+  /** Sends to the bridge of its page. */
+  send(channel: string, ...values: readonly unknown[]): void;
+  /** Each function that listens returns the one that ends it. */
+  onFocus(listener: () => void): () => void;
+  /** Its page makes way for another document, as at a reload. */
+  onNavigate(listener: () => void): () => void;
+  onPageGone(listener: (gone: PageGone) => void): () => void;
+  onClose(listener: () => void): () => void;
+}
