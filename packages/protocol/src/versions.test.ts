@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { compareVersions } from "./versions.ts";
+import { compareVersions, isVersion } from "./versions.ts";
 
 test("versions come in the order of their releases", () => {
   const ordered = [
@@ -25,4 +25,9 @@ test.each([
   ["1.2.3.4", "1.2.3.9"],
 ])("%s and %s are equal in order", (a, b) => {
   expect(compareVersions(a, b)).toBe(0);
+});
+
+test("a version is told from other texts", () => {
+  expect(["1.2.3", "1.2.3-beta.1"].every(isVersion)).toBe(true);
+  expect(["", "1.2", "1.2.3/..", "../1.2.3", "1.2.3-", "1.2.3\n"].some(isVersion)).toBe(false);
 });

@@ -40,3 +40,8 @@ function compareIdentifiers(a: string, b: string): number {
   if (aIsNumber !== bIsNumber) return aIsNumber ? -1 : 1;
   return a < b ? -1 : 1;
 }
+
+/** Whether a text is a version like 1.2.3 or 1.2.3-beta.1, and nothing more. */
+export function isVersion(text: string): boolean {
+  return /^\d+\.\d+\.\d+(-[\da-z-]+(\.[\da-z-]+)*)?$/i.test(text);
+}
