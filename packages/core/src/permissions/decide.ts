@@ -14,7 +14,7 @@ import {
   ruleMatches,
 } from "./permission-rule.ts";
 import { planRefusal } from "./plan-refusal.ts";
-import { holdsRules, protectedTarget } from "./protected-target.ts";
+import { letsCommandsRun, protectedTarget } from "./protected-target.ts";
 import { routineCleanup } from "./routine-cleanup.ts";
 import { SCRATCH_FOLDERS } from "./scratch-folders.ts";
 import { onlyLooks, takesScreen } from "./screen-use.ts";
@@ -316,7 +316,7 @@ function asEdit({ call, context, isAuto }: Judged): PermissionDecision | undefin
     return { behavior: "ask", reason: `${change}: the host approves that.` };
   }
   if (target && isAuto) return { behavior: "review", reason: `${change}.` };
-  if (target && holdsRules(callPath(call, context) ?? "")) {
+  if (target && letsCommandsRun(callPath(call, context) ?? "")) {
     return { behavior: "ask", reason: `${change}.` };
   }
   return allow(isAuto ? "Auto mode: an edit in the workspace." : "Accept edits mode.");

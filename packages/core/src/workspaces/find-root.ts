@@ -1,5 +1,6 @@
 import { nativePath } from "../fs/path-ops.ts";
 import { messageOf } from "../message-of.ts";
+import { LOOKING } from "./git/git-program.ts";
 import type { RunnerClient } from "./runner-client.ts";
 import type { RunnerTarget } from "./runner-connector.ts";
 import { WorkspaceError } from "./workspace-error.ts";
@@ -32,7 +33,7 @@ export async function findRoot(
 async function topLevel(runner: RunnerClient): Promise<string | null> {
   try {
     const { exitCode, stdout } = await runner.call("proc.exec", {
-      argv: ["git", "rev-parse", "--show-toplevel"],
+      argv: ["git", ...LOOKING, "rev-parse", "--show-toplevel"],
       timeoutMs: GIT_TIMEOUT_MS,
     });
     // A folder's name may end in a blank.

@@ -5,6 +5,7 @@ import type { RunnerParams, RunnerResult } from "@velmora/protocol/runner";
 import type { RunnerContext } from "../context.ts";
 import { cancelled, invalidParams, unknownId } from "../errors.ts";
 import type { Methods } from "../methods.ts";
+import { ignoringFoundRepositories } from "./git-environment.ts";
 import { LiveOutput } from "./live-output.ts";
 import { openOutputPipe } from "./output-pipe.ts";
 import { processEnd } from "./process-end.ts";
@@ -150,7 +151,7 @@ async function startCommand(
   const output = pipe?.writer ?? "pipe";
   const child = await startProcess(sessions, [shell, "-c", TELL_FOLDER + command], {
     cwd: folder,
-    env,
+    env: ignoringFoundRepositories(env),
     stdio: ["ignore", output, output, "pipe"],
   }).finally(pipe?.handedOver);
 

@@ -3,7 +3,11 @@ import { join } from "node:path";
 import { RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { RunnerErrorCode } from "@velmora/protocol/runner";
 import { expect, test, vi } from "vitest";
+import { createBashTools } from "../../tools/code/shell-tools.ts";
+import { trialCall } from "../../tools/trial-call.ts";
 import { repositorySnapshot } from "../../workspaces/git/repository-snapshot.ts";
+import { trialWorkspace } from "../../workspaces/trial-workspace.ts";
+import { gitStatus } from "../../workspaces/view/git-status.ts";
 import { trialRepository } from "./trial-repository.ts";
 
 const failure = (message: unknown) => ({ message, data: { code: "git_failed" } });
@@ -138,5 +142,40 @@ test("a folder that isn’t trusted chooses no program for git to run", async ()
     changed: 1,
     subjects: ["Start"],
   });
+  expect(() => readFileSync(join(folder.home, "ran"))).toThrow("ENOENT");
+});
+
+test("a look at a trusted folder runs none of the programs that show or watch its repository", async () => {
+  const { person, folder, git, here } = await trialRepository({ "a.txt": "1\n" });
+  git("add", ".");
+  git("commit", "--quiet", "-m", "Start");
+  const program = join(folder.root, ".git", "hooks", "post-index-change");
+  writeFileSync(program, '#!/bin/sh\necho "$0" >> "$HOME/ran"\n');
+  chmodSync(program, 0o755);
+  git("config", "core.fsmonitor", program);
+  git("config", "diff.external", program);
+  git("config", "core.pager", program);
+  git("config", "diff.x.textconv", "tr 12 AB <");
+  writeFileSync(join(folder.root, ".git", "info", "attributes"), "* diff=x");
+  writeFileSync(join(folder.root, "a.txt"), "2\n");
+  const ada = await person("ada");
+  const { files } = (await ada.call("workspaces.gitStatus", here)) ?? {};
+  expect(files).toHaveLength(1);
+  expect((await ada.call("git.branches", here)).current).toBe("main");
+  expect((await repositorySnapshot(folder))?.changed).toBe(1);
+  // How the repository turns files into text is part of what people see of it.
+  expect((await ada.call("workspaces.diff", here)).diff).toContain("-A\n+B\n");
+  expect(() => readFileSync(join(folder.home, "ran"))).toThrow("ENOENT");
+});
+
+test("files that look like a repository aren’t taken for one, by the app nor by agents’ commands", async () => {
+  const config = `[core]\n\tworktree = .\n\tfsmonitor = "echo >> ~/ran"\n`;
+  const folder = await trialWorkspace({
+    ...{ HEAD: "ref: refs/heads/main\n", "objects/x": "", "refs/x": "", config },
+  });
+  expect(await gitStatus(folder)).toBeNull();
+  expect(await repositorySnapshot(folder)).toBeNull();
+  const bash = await trialCall(createBashTools(folder), "Bash", { command: "git status" });
+  expect(bash.text).toContain("safe.bareRepository");
   expect(() => readFileSync(join(folder.home, "ran"))).toThrow("ENOENT");
 });

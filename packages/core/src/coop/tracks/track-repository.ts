@@ -11,6 +11,8 @@ const REASON_LINES = 6;
 
 const git = (folder: Workspace, ...args: readonly string[]) =>
   run(folder, ["git", ...args], { timeoutMs: TIMEOUT_MS });
+const look = (folder: Workspace, ...args: readonly string[]) =>
+  run(folder, ["git", ...args], { timeoutMs: TIMEOUT_MS, looks: true });
 
 /** Answers the commit from which the track starts. */
 export async function addTrack(folder: Workspace, branch: string, path: string): Promise<string> {
@@ -24,9 +26,9 @@ export async function addTrack(folder: Workspace, branch: string, path: string):
 
 /** All that the track changed, new files too. */
 export async function trackDiff(track: Workspace, base: string): Promise<WorkspaceDiff> {
-  await git(track, "add", "-A");
+  await look(track, "add", "-A");
   // A repository's configuration can name programs that show files in another way.
-  const diff = await git(track, "diff", "--cached", "--no-ext-diff", "--no-textconv", base, "--");
+  const diff = await look(track, "diff", "--cached", "--no-ext-diff", "--no-textconv", base, "--");
   return { diff: cutText(diff, MAX_TRACK_DIFF), truncated: diff.length > MAX_TRACK_DIFF, base };
 }
 

@@ -7,18 +7,38 @@ const OWN_PROGRAMS = [
   "log.showSignature=false",
 ];
 
+/**
+ * Git takes any folder with files of the right names for a repository without a working tree, and
+ * obeys the configuration in it: it may have come with the files of another repository, or have been
+ * written by a model.
+ */
+const ONLY_NAMED_BARE_REPOSITORIES = "safe.bareRepository=explicit";
+
+const settings = (...all: readonly string[]) => all.flatMap((setting) => ["-c", setting]);
+
 /** The options for git in this folder: it may run programs of the folder's choice only once that is trusted. */
 export function gitOptions({ trusted }: Pick<Workspace, "trusted">): string[] {
-  return trusted ? [] : OWN_PROGRAMS.flatMap((setting) => ["-c", setting]);
+  return settings(ONLY_NAMED_BARE_REPOSITORIES, ...(trusted ? [] : OWN_PROGRAMS));
 }
+
+/**
+ * The options for git when the app merely looks at a folder, which nobody asked for: it runs no
+ * program then that shows, watches or follows the repository, whoever trusts it. Without optional
+ * locks, a look never makes the agent's own git command fail.
+ */
+export const LOOKING: readonly string[] = [
+  ...["--no-pager", "--no-optional-locks"],
+  ...settings(ONLY_NAMED_BARE_REPOSITORIES, ...OWN_PROGRAMS),
+];
 
 const CONFIG_TIMEOUT_MS = 5_000;
 
 /**
  * The environment in which git reads a folder that isn't trusted. To see whether files changed, git
- * runs the filters that the repository's own configuration names; those of the machine stay.
+ * runs the filters that the repository's own configuration names; those of the machine stay. For
+ * what a partial clone lacks, it would turn to the repository's servers, by programs of its choice.
  */
-export async function withoutFilters({
+export async function withoutOwnPrograms({
   trusted,
   runner,
   root,
@@ -26,7 +46,7 @@ export async function withoutFilters({
   if (trusted) return {};
   const filters = ["--show-scope", "--name-only", "--null", "--get-regexp", "^filter\\."];
   const { stdout } = await runner.call("proc.exec", {
-    argv: ["git", "config", ...filters],
+    argv: ["git", ...LOOKING, "config", ...filters],
     cwd: root,
     timeoutMs: CONFIG_TIMEOUT_MS,
   });
@@ -34,11 +54,15 @@ export async function withoutFilters({
     stdout.matchAll(/(?:local|worktree)\0([^\0]+)\0/g),
     ([, name = ""]) => name,
   );
-  const settings = own.flatMap((name, index) => [
+  const emptied = own.flatMap((name, index) => [
     [`GIT_CONFIG_KEY_${index}`, name],
     [`GIT_CONFIG_VALUE_${index}`, ""],
   ]);
-  return { GIT_CONFIG_COUNT: String(own.length), ...Object.fromEntries(settings) };
+  return {
+    GIT_CONFIG_COUNT: String(own.length),
+    ...Object.fromEntries(emptied),
+    GIT_ALLOW_PROTOCOL: "none",
+  };
 }
 
 /** Submodules have configurations of their own, by which git would look for changes in them. */

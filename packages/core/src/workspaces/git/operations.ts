@@ -26,11 +26,12 @@ export interface PullRequest {
 
 export async function branches(workspace: Workspace): Promise<BranchList> {
   // Git's own short names aren't those of the branches where a tag has the same one.
-  const list = await run(workspace, ["git", "branch", "--format=%(HEAD)%(refname)"]);
+  const look = (...args: string[]) => run(workspace, ["git", ...args], { looks: true });
+  const list = await look("branch", "--format=%(HEAD)%(refname)");
   // Without a branch, a line in parentheses tells where the head is.
   const found = list.matchAll(/^(.)refs\/heads\/(.+)$/gm);
   const heads = Array.from(found, ([, mark, name = ""]) => ({ isCurrent: mark === "*", name }));
-  const subject = await run(workspace, ["git", "log", "-1", "--format=%s"]).catch(() => "");
+  const subject = await look("log", "-1", "--format=%s").catch(() => "");
   return {
     current: heads.find(({ isCurrent }) => isCurrent)?.name ?? null,
     branches: heads.map(({ name }) => name),

@@ -8,8 +8,7 @@ const SNAPSHOT_TIMEOUT_MS = 5_000;
 /** Where the repository stands, in short; null without one, or without a commit. */
 export async function repositorySnapshot(workspace: Workspace): Promise<RepositoryFacts | null> {
   const ask = async (...args: string[]) => {
-    const options = ["--no-pager", "-c", "core.fsmonitor=false"];
-    const answer = await git(workspace, [...options, ...args], SNAPSHOT_TIMEOUT_MS);
+    const answer = await git(workspace, args, SNAPSHOT_TIMEOUT_MS);
     return answer?.exitCode === 0 ? answer.stdout : null;
   };
   const [branch, status, log, remoteHead] = await Promise.all([

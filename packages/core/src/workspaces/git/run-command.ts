@@ -1,6 +1,6 @@
 import { messageOf } from "../../message-of.ts";
 import type { Workspace } from "../workspace.ts";
-import { gitOptions } from "./git-program.ts";
+import { gitOptions, LOOKING } from "./git-program.ts";
 
 const TIMEOUT_MS = 60_000;
 export const NETWORK_TIMEOUT_MS = 120_000;
@@ -13,15 +13,18 @@ export class GitError extends Error {
 export interface RunOptions {
   readonly timeoutMs?: number;
   readonly stdin?: string;
+  /** The app only looks; nobody asked git for anything. */
+  readonly looks?: boolean;
 }
 
 /** Runs a program in the folder, mostly git, and answers what it printed. Fails with a `GitError`. */
 export async function run(
   workspace: Workspace,
   [program, ...args]: readonly [string, ...string[]],
-  { timeoutMs = TIMEOUT_MS, stdin }: RunOptions = {},
+  { timeoutMs = TIMEOUT_MS, stdin, looks = false }: RunOptions = {},
 ): Promise<string> {
-  const options = program === "git" ? gitOptions(workspace) : [];
+  const gits = looks ? LOOKING : gitOptions(workspace);
+  const options = program === "git" ? gits : [];
   const { exitCode, stdout, stderr, timedOut } = await workspace.runner
     .call("proc.exec", {
       argv: [program, ...options, ...args],

@@ -41,7 +41,10 @@ const isWhole = (file: RunnerResult<"fs.read"> | undefined) => !file?.truncated 
 
 async function keepOutOfGit(workspace: Workspace): Promise<void> {
   const command = ["rev-parse", "--git-path", "info/exclude"];
-  const printed = await run(workspace, ["git", ...command], { timeoutMs: GIT_TIMEOUT_MS });
+  const printed = await run(workspace, ["git", ...command], {
+    timeoutMs: GIT_TIMEOUT_MS,
+    looks: true,
+  });
   const { runner } = workspace;
   const path = printed.trim();
   const file = await unlessMissing(runner.call("fs.read", { path }));

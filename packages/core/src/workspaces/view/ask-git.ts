@@ -1,5 +1,5 @@
 import type { RunnerResult } from "@velmora/protocol/runner";
-import { gitOptions, withoutFilters } from "../git/git-program.ts";
+import { LOOKING, withoutOwnPrograms } from "../git/git-program.ts";
 import type { Workspace } from "../workspace.ts";
 
 const GIT_TIMEOUT_MS = 15_000;
@@ -10,14 +10,12 @@ export async function git(
   args: readonly string[],
   timeoutMs = GIT_TIMEOUT_MS,
 ): Promise<RunnerResult<"proc.exec"> | null> {
-  // Without optional locks, a look at the repository never makes the agent's own git command fail.
-  const options = ["--no-optional-locks", ...gitOptions(workspace), "-c", "core.quotePath=false"];
   try {
     return await workspace.runner.call("proc.exec", {
-      argv: ["git", ...options, ...args],
+      argv: ["git", ...LOOKING, "-c", "core.quotePath=false", ...args],
       cwd: workspace.root,
       timeoutMs,
-      env: await withoutFilters(workspace),
+      env: await withoutOwnPrograms(workspace),
     });
   } catch {
     return null;
