@@ -5,7 +5,17 @@ import { type SessionState, toolInputKey } from "./session-state.ts";
 /** Their thinking arrives whole, so that a reply's length tells how many tokens it took. */
 const LOCAL_THINKING_PROVIDERS: readonly (string | undefined)[] = ["ollama", "llamacpp"];
 
-export function messageChars({ toolInputs }: Pick<SessionState, "toolInputs">, message: Message) {
+/** Finished messages never change, and a long conversation has thousands of them. */
+const finishedChars = new WeakMap<Message, number>();
+
+export function messageChars(state: Pick<SessionState, "toolInputs">, message: Message): number {
+  if (!message.stopReason) return countChars(state, message);
+  const chars = finishedChars.get(message) ?? countChars(state, message);
+  finishedChars.set(message, chars);
+  return chars;
+}
+
+function countChars({ toolInputs }: Pick<SessionState, "toolInputs">, message: Message): number {
   const lengths = message.parts.map((part, index) => {
     if (part.type === "text" || part.type === "thinking") return part.text.length;
     if (part.type !== "tool_call") return 0;
