@@ -1,7 +1,12 @@
 import type { Message } from "@velmora/protocol/messages";
 import { PHASE_TEXTS } from "./phase-texts.ts";
 import type { SessionState } from "./session-state.ts";
-import { charsPerTokenEstimate, liveContextUsage, messageChars, messageTokens } from "./token-estimate.ts";
+import {
+  charsPerTokenEstimate,
+  liveContextUsage,
+  messageChars,
+  messageTokens,
+} from "./token-estimate.ts";
 import { toolVerb } from "./tool-verbs.ts";
 import { turnItems } from "./turn-items.ts";
 import { turnStartedAt } from "./turn-started-at.ts";
