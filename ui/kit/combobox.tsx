@@ -1,6 +1,6 @@
 import { Combobox as Kit } from "@base-ui/react/combobox";
 import { Check, ChevronDown } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { classNames } from "./class-names.ts";
 import { fieldClass } from "./field-class.ts";
 import { Icon } from "./icon.tsx";
@@ -45,10 +45,15 @@ export function Combobox<Value extends string>({
   "aria-label": ariaLabel,
   "aria-labelledby": ariaLabelledBy,
 }: ComboboxProps<Value>) {
+  const chosen = options.find((option) => option.value === value) ?? null;
+  // What is being typed; afterwards the field names the chosen option again, even if it was cleared.
+  const [typed, setTyped] = useState<string | null>(null);
   return (
     <Kit.Root<ComboboxOption<Value>>
       items={options}
-      value={options.find((option) => option.value === value) ?? null}
+      value={chosen}
+      inputValue={typed ?? chosen?.label ?? ""}
+      onInputValueChange={(text, { reason }) => setTyped(reason === "input-change" ? text : null)}
       isItemEqualToValue={(one, other) => one.value === other.value}
       onValueChange={(option) => option && onValueChange?.(option.value)}
       disabled={disabled}
@@ -58,12 +63,14 @@ export function Combobox<Value extends string>({
         <Kit.Input
           id={id}
           placeholder={placeholder}
+          onBlur={() => setTyped(null)}
           aria-label={ariaLabel}
           {...(ariaLabelledBy && { "aria-labelledby": ariaLabelledBy })}
           className={classNames("h-8 w-full min-w-0 pr-8", fieldClass)}
         />
         <Kit.Trigger
           aria-label="Show all"
+          aria-labelledby={undefined}
           className="absolute inset-y-0 right-0 grid w-8 cursor-default place-items-center rounded-md text-muted hover:text-primary data-disabled:opacity-40"
         >
           <Icon icon={ChevronDown} className="size-3.5" />

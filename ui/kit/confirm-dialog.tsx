@@ -2,7 +2,8 @@ import { AlertDialog as Kit } from "@base-ui/react/alert-dialog";
 import { type ReactNode, useRef, useState } from "react";
 import { Button, type ButtonProps } from "./button.tsx";
 import { classNames } from "./class-names.ts";
-import { backdropClass, dialogPopupClass } from "./popup-rules.ts";
+import { ModalBackdrop } from "./modal-backdrop.tsx";
+import { dialogPopupClass } from "./popup-rules.ts";
 
 export interface ConfirmDialogProps {
   open: boolean;
@@ -44,7 +45,7 @@ export function ConfirmDialog({
   return (
     <Kit.Root open={open} onOpenChange={(next) => !running && onOpenChange(next)}>
       <Kit.Portal>
-        <Kit.Backdrop forceRender className={classNames(backdropClass)} />
+        <ModalBackdrop />
         <Kit.Popup
           initialFocus={confirmButton}
           className={classNames(dialogPopupClass, "w-100 p-5", className)}

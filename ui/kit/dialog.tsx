@@ -1,17 +1,16 @@
 import { Dialog as Kit } from "@base-ui/react/dialog";
 import { X } from "lucide-react";
-import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { classNames } from "./class-names.ts";
 import { IconButton } from "./icon-button.tsx";
-import { backdropClass, dialogPopupClass } from "./popup-rules.ts";
+import { InsideDialog, ModalBackdrop } from "./modal-backdrop.tsx";
+import { dialogPopupClass } from "./popup-rules.ts";
 
 /** Owns whether the dialog is open. */
 export const DialogRoot = Kit.Root;
 export const DialogTrigger = Kit.Trigger;
 /** Closes the dialog around it: `<DialogClose render={<Button>Cancel</Button>} />`. */
 export const DialogClose = Kit.Close;
-
-const InsideDialog = createContext(false);
 
 export interface DialogProps extends Omit<ComponentProps<typeof Kit.Popup>, "title" | "className"> {
   title: ReactNode;
@@ -31,16 +30,9 @@ export function Dialog({
   children,
   ...rest
 }: DialogProps) {
-  const isNested = useContext(InsideDialog);
   return (
     <Kit.Portal>
-      <Kit.Backdrop
-        forceRender
-        className={classNames(
-          backdropClass,
-          isNested && "opacity-60 data-ending-style:opacity-0 data-starting-style:opacity-0",
-        )}
-      />
+      <ModalBackdrop />
       <Kit.Popup
         {...rest}
         style={{ width, ...style }}

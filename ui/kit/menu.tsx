@@ -124,15 +124,21 @@ export function MenuCheckboxItem({
 
 export type MenuRadioItemProps = Styled<ComponentProps<typeof Kit.RadioItem>> & RowProps;
 
+/** One of several: choosing it closes the menu, while ticking a checkbox item leaves it open. */
 export function MenuRadioItem({
   icon,
   description,
+  closeOnClick = true,
   className,
   children,
   ...rest
 }: MenuRadioItemProps) {
   return (
-    <Kit.RadioItem {...rest} className={rowClass(description, className)}>
+    <Kit.RadioItem
+      {...rest}
+      closeOnClick={closeOnClick}
+      className={rowClass(description, className)}
+    >
       <MenuItemBody icon={icon} description={description}>
         {children}
       </MenuItemBody>

@@ -12,7 +12,7 @@ export const toastPartClasses = {
   content: "flex min-w-0 flex-1 flex-col gap-0.5 wrap-anywhere",
   title: "font-name",
   description: "text-sm text-muted",
-  icon: "grid size-4 shrink-0 place-items-center",
+  icon: "relative grid size-4 shrink-0 place-items-center",
   actionButton:
     "inline-flex h-7 shrink-0 cursor-default items-center rounded-md bg-fill-primary px-2.5 text-sm font-medium text-on-primary hover:bg-fill-primary-hover",
   cancelButton:
