@@ -3,8 +3,7 @@ import { classNames } from "./class-names.ts";
 import { Icon, type IconSource } from "./icon.tsx";
 
 /** The frame of one row in a list of things that are set up: a provider, a folder, a key. */
-export const SETTING_LIST_ROW_CLASS =
-  "flex min-w-0 items-center gap-3 rounded-lg border border-border px-3.5 py-2.5";
+export const SETTING_LIST_ROW_CLASS = "framed-row flex min-w-0 items-center gap-3 px-3.5 py-2.5";
 
 export interface IconTileProps {
   icon: IconSource;

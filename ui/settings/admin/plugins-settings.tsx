@@ -1,0 +1,5 @@
+import { PageInProgress } from "../page-in-progress.tsx";
+
+export function PluginsSettings() {
+  return <PageInProgress />;
+}
