@@ -1,0 +1,17 @@
+import { Outlet } from "@tanstack/react-router";
+import { usePrefs } from "../client/prefs-queries.ts";
+import { ServerEventSync } from "../client/server-event-sync.tsx";
+import { useAppearance } from "../client/use-appearance.ts";
+
+/** Around every page of somebody who is signed in. */
+export function AppLayout() {
+  useAppearance(usePrefs().prefs);
+  return (
+    <>
+      <ServerEventSync />
+      <main className="flex h-dvh min-w-0 flex-col bg-page text-primary">
+        <Outlet />
+      </main>
+    </>
+  );
+}
