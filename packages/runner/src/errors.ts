@@ -2,8 +2,8 @@ import { isRecord, RpcError, type RpcErrorBody } from "@velmora/protocol/rpc/jso
 import { RunnerErrorCode } from "@velmora/protocol/runner";
 
 /** A file-system failure that we found ourselves, in the form of the system's own. */
-export const ioError = (code: string, message: string): RpcError =>
-  new RpcError(RunnerErrorCode.IO, `${code}: ${message}`, { code });
+export const ioError = (code: string, message: string, more: object = {}): RpcError =>
+  new RpcError(RunnerErrorCode.IO, `${code}: ${message}`, { ...more, code });
 
 export const cancelled = (): RpcError => new RpcError(RunnerErrorCode.Cancelled, "Cancelled");
 
@@ -13,7 +13,7 @@ export const invalidParams = (message: string): RpcError =>
 export const unknownId = (what: string, id: string): RpcError =>
   new RpcError(RunnerErrorCode.ShellRestarted, `This runner knows no ${what} ${id}`);
 
-export const isMissing = (error: unknown): boolean =>
+export const isMissing = (error: unknown): error is { readonly code: "ENOENT" | "ENOTDIR" } =>
   isRecord(error) && (error.code === "ENOENT" || error.code === "ENOTDIR");
 
 /** The failure as it travels: the system's failures keep their name in `data.code`. */

@@ -97,7 +97,7 @@ function isWithin(root: string, path: string): boolean {
  * Where a write to the path would end up. `realpath` can't tell for a file that doesn't exist yet,
  * and a link to such a file would be created at the link's target.
  */
-async function realTarget(path: string): Promise<string> {
+export async function realTarget(path: string): Promise<string> {
   try {
     return await realpath(path);
   } catch (error) {

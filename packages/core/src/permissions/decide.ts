@@ -1,6 +1,7 @@
 import { mcpToolName } from "@velmora/protocol/mcp";
 import { isPlanMode } from "@velmora/protocol/settings";
 import { bashCommand } from "./bash-command.ts";
+import { allowsAnyScript } from "./broad-rule.ts";
 import { credentialPath } from "./credential-path.ts";
 import { type DangerContext, dangerousReason } from "./dangerous-command.ts";
 import { outsideRoots } from "./outside-roots.ts";
@@ -70,15 +71,11 @@ const ASKS_ITSELF: ReadonlySet<string> = new Set([
   "FullControl",
 ]);
 
-/** Specifiers that let a command run whatever script it is given. */
-const ANY_SCRIPT =
-  /^(?:python3?|node|ruby|perl|php|bash|sh|zsh|deno|bun|npx|pnpx|bunx|uv run|(?:npm|pnpm|yarn|bun) run)?[ :*]*\*$/;
-
 /** Allow rules that would let anything run, which Auto mode is there to look at. */
 function isBroad({ tool, specifier }: PermissionRule): boolean {
   if (tool === "Agent" || tool === "Task") return specifier === undefined;
   const runsCommands = tool === "Bash" || tool === "PowerShell";
-  return runsCommands && (specifier === undefined || ANY_SCRIPT.test(specifier));
+  return runsCommands && (specifier === undefined || allowsAnyScript(specifier));
 }
 
 /** A call with all that the steps ask about it, worked out once. */

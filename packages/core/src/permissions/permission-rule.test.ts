@@ -8,7 +8,7 @@ const windows = { cwd: "C:\\w", home: "C:\\h", projectRoot: "C:\\w", flavor: "wi
 
 /** A call from its tool and the input that rules read of it. */
 function toCall(written: string) {
-  const [, name = "", value = ""] = /^(\S+) ?(.*)$/.exec(written) ?? [];
+  const [, name = "", value = ""] = /^(\S+) ?(.*)$/s.exec(written.replaceAll("⏎", "\n")) ?? [];
   const fields = {
     Bash: "command",
     WebFetch: "url",
@@ -91,6 +91,15 @@ test("the rule offered with a card covers the call and its like", () => {
   const cases: [call: string, rule: string][] = [
     ["Bash git commit -m x", "Bash(git commit *)"],
     ["Bash npm -v", "Bash(npm *)"],
+    ["Bash git --version", "Bash(git --version)"],
+    ["Bash git -C web --no-pager log -5", "Bash(git -C web --no-pager log *)"],
+    ["Bash env -u X CI=1 npm test -- -u", "Bash(env -u X CI=1 npm test *)"],
+    ["Bash npm --prefix web test 2>&1", "Bash(npm --prefix web test *)"],
+    ["Bash npx tsc --noEmit", "Bash(npx tsc *)"],
+    ["Bash npm run build", "Bash(npm run build *)"],
+    ["Bash python3 -m pytest -q a", "Bash(python3 -m pytest *)"],
+    ["Bash node --version", "Bash(node --version)"],
+    ['Bash bash -c "make all"', "Bash(bash -c *)"],
     ["Bash cd a && make", "Bash(cd *)"],
     ["Bash timeout 60 pytest -q", "Bash(pytest *)"],
     [`Bash A="b c" D=1 npm test -- -u`, `Bash(A="b c" D=1 npm test *)`],
@@ -101,7 +110,7 @@ test("the rule offered with a card covers the call and its like", () => {
     ["Edit README.md", "Edit(/*)"],
     ["Write /x/y", "Edit(//x/**)"],
     ["Read /etc/hosts", "Read(//etc/**)"],
-    ["Grep /opt/lib", "Read(//opt/lib/**)"],
+    ["Grep /opt/lib", "Read(//opt/lib)"],
     ["Read /x", "Read(//x)"],
     ["Read a", "Read"],
     ["mcp__github__create_issue", "mcp__github__create_issue"],
@@ -110,13 +119,21 @@ test("the rule offered with a card covers the call and its like", () => {
     // Anything broader would let more run than was asked about.
     ["Bash  ", ""],
     ["Bash A=*", ""],
+    ["Bash git commit -m $(date)", ""],
+    ["Bash cat <<E > a⏎b⏎E", ""],
     ["Bash ./*.sh x", ""],
     ["Bash ls *.md", "Bash(ls *)"],
     ["Read /*/x", "Read(//?/**)"],
     ["Edit **/x", "Edit(/??/**)"],
     ["Grep /", ""],
   ];
-  for (const [call, rule] of cases) expect(suggestRule(toCall(call), posix), call).toBe(rule);
+  for (const [call, offered] of cases) {
+    expect(suggestRule(toCall(call), posix), call).toBe(offered);
+    const rule = parseRule(offered);
+    // Of a command line, each command is approved by itself.
+    if (rule && !call.startsWith("Bash"))
+      expect(ruleMatches(rule, toCall(call), posix), offered).toBe(true);
+  }
   const line = toCall("Bash (cd a; if make; then ls -la; fi) | head -5");
   const allow: string[] = [];
   for (let count = 0; count < 4; count++) {

@@ -50,7 +50,9 @@ function pathRule(call: JudgedCall, { cwd, projectRoot, flavor }: RuleContext): 
   const key = ops.key(absolute).replace(/^\//, "");
   // One look at the top of a disk is no leave to read all of it.
   if (/^(?:[A-Za-z]:\/?)?$/.test(key)) return "";
-  const folder = searches ? key : key.slice(0, Math.max(key.lastIndexOf("/"), 0));
+  // Stars would leave out the folder itself, by which a search is judged.
+  if (searches) return `Read(//${literal(key)})`;
+  const folder = key.slice(0, Math.max(key.lastIndexOf("/"), 0));
   const isBareDrive = /^[A-Za-z]:$/.test(folder);
   const covered = folder === "" || isBareDrive ? literal(key) : `${literal(folder)}/**`;
   return `${isEdit ? "Edit" : "Read"}(//${covered})`;

@@ -9,8 +9,9 @@ import {
   type RunnerParams,
 } from "@velmora/protocol/runner";
 import type { RunnerContext } from "../context.ts";
-import { ioError } from "../errors.ts";
+import { ioError, isMissing } from "../errors.ts";
 import type { Methods } from "../methods.ts";
+import { realTarget } from "../roots.ts";
 import { regularFile, replaceFile } from "./write-file.ts";
 
 type FileMethod = Exclude<Extract<RunnerMethod, `fs.${string}`>, "fs.glob" | "fs.grep">;
@@ -38,9 +39,14 @@ export function fileMethods({ roots, root, workers }: RunnerContext): Methods<Fi
       });
     },
 
-    // A link that leads out is told, not refused: callers compare where it leads.
+    // A link that leads out is told, not refused: callers compare where it leads. So is one to a
+    // file that isn't there yet, since a write would make it.
     "fs.stat": async ({ path }) => {
-      const real = await realpath(roots.named(path));
+      const named = roots.named(path);
+      const real = await realpath(named).catch(async (error) => {
+        if (!isMissing(error)) throw error;
+        throw ioError(error.code, `'${path}' doesn't exist`, { path: await realTarget(named) });
+      });
       const stats = await stat(real);
       const file = stats.isFile() ? "file" : "other";
       return { type: stats.isDirectory() ? "dir" : file, size: stats.size, path: real };

@@ -4,6 +4,7 @@ import { decide } from "../../permissions/decide.ts";
 import type { JudgedCall, PermissionContext } from "../../permissions/permission-decision.ts";
 import { callPath, EDIT_TOOLS, parseRule } from "../../permissions/permission-rule.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
+import { ledTo } from "../../workspaces/led-to.ts";
 import type { ToolServices } from "../tool-services.ts";
 
 /** They work on the file or folder that their input names, also outside the session's folder. */
@@ -31,13 +32,13 @@ export async function behindLink(
 
   // The runner tells of nothing else, and the call was about to be let there.
   if (!isInside) await reach(session, path);
-  const found = await folder.runner.call("fs.stat", { path }).catch(() => null);
-  if (!found || found.path === path) return undefined;
-  const linked = { ...call, input: { ...call.input, file_path: found.path, path: found.path } };
+  const found = await ledTo(folder.runner, path);
+  if (found === undefined || found === path) return undefined;
+  const linked = { ...call, input: { ...call.input, file_path: found, path: found } };
   // Links out of the folder aren't followed at all.
   const hides = isInside
-    ? below(found.path, folder.root)
-    : credentialPath(found.path) !== undefined || decide(linked, context).behavior === "deny";
+    ? below(found, folder.root)
+    : credentialPath(found) !== undefined || decide(linked, context).behavior === "deny";
   return hides ? linked : undefined;
 }
 

@@ -27,6 +27,7 @@ import { cleansElsewhere } from "./cleans-elsewhere.ts";
 import { sandboxDecision } from "./sandbox-decision.ts";
 import type { ScreenAccess } from "./screen-access.ts";
 import { ruleKey, type SessionRules } from "./session-rules.ts";
+import { writesElsewhere } from "./writes-elsewhere.ts";
 
 export interface CallJudgesDeps
   extends Pick<ToolServices, "chatSandbox" | "permissionContext" | "reach" | "workspace"> {
@@ -122,6 +123,12 @@ export class CallJudges {
         if (decision.behavior !== "allow") return decision;
         const linked = await behindLink(session, judged, context, this.#deps);
         if (linked) return decide(linked, contextOf(linked));
+        const elsewhere = await writesElsewhere(session, judged, decision, context, this.#deps);
+        if (elsewhere) {
+          const isAuto = context.mode === "auto" || context.mode === "planAuto";
+          const reason = `This command ${elsewhere}.`;
+          return { behavior: isAuto ? "review" : "ask", reason };
+        }
         return (await cleansElsewhere(session, judged, decision, context, this.#deps))
           ? { behavior: "review", reason: "This command deletes files behind a link." }
           : decision;

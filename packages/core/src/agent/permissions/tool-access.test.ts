@@ -152,6 +152,31 @@ test("a call through a link is judged by the file that it reaches", async () => 
   ]);
 });
 
+test("links lead to what isn’t there yet, too, and take redirections along", async () => {
+  const { run, workspace } = await trialAccess({
+    files: { ".git/config": "[core]", "a.txt": "a" },
+    context: { mode: "acceptEdits", rules: { allow: ["Bash(echo *)"], ask: [], deny: [] } },
+  });
+  const { root } = workspace;
+  await symlink(".git/hooks/pre-commit", join(root, "hook.md"));
+  await symlink("/usr/velmora/.bashrc", join(root, "log.txt"));
+  await symlink("/usr", join(root, "out"));
+  const { cards } = await run([
+    ["Write", { file_path: "hook.md", content: "x" }],
+    ["Write", { file_path: "b.txt", content: "x" }],
+    ...["hook.md", "log.txt", "out/new.txt", "a.txt", "/tmp/velmora-safety.txt"].map(
+      (name) => ["Bash", { command: `echo x > ${name}` }] as const,
+    ),
+  ]);
+  const configures = "changes .git/, which configures tools or the agent itself.";
+  expect(cards.map(({ reason }) => reason)).toEqual([
+    `Write ${configures}`,
+    `This command ${configures}`,
+    "This command writes to /usr/velmora/.bashrc, outside the workspace.",
+    "This command writes to /usr/new.txt, outside the workspace.",
+  ]);
+});
+
 test("what a rule forbids to read shows neither in a search nor through a link", async () => {
   const { run, workspace } = await trialAccess({
     files: {

@@ -169,7 +169,7 @@ test("a look at a trusted folder runs none of the programs that show or watch it
 });
 
 test("files that look like a repository aren’t taken for one, by the app nor by agents’ commands", async () => {
-  const config = `[core]\n\tworktree = .\n\tfsmonitor = "echo >> ~/ran"\n`;
+  const config = `[core]\n\tbare = false\n\tworktree = .\n\tfsmonitor = "echo >> ~/ran"\n`;
   const folder = await trialWorkspace({
     ...{ HEAD: "ref: refs/heads/main\n", "objects/x": "", "refs/x": "", config },
   });

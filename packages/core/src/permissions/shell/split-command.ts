@@ -22,6 +22,7 @@ import {
   UNREADABLE,
   VARIABLE_COMMAND,
 } from "./opaque-reasons.ts";
+import { optionEffects } from "./program-options.ts";
 import { type Redirection, takeRedirections } from "./redirections.ts";
 import {
   FolderWalk,
@@ -178,7 +179,11 @@ class Splitter {
     // `git push 2>&1` is still a `git push`.
     if (redirections.length > 0 && words.length > 0) this.parts.add(commandText(words, []));
     if (!this.#mayRead(text.length, place)) return { same: [text], separate: [] };
-    this.commands.push({ words, redirections, folders: place.folders });
+    const written = optionEffects(words).redirections;
+    this.commands.push({
+      ...{ words, folders: place.folders },
+      redirections: [...redirections, ...written],
+    });
     const inside = this.#insideCommand(words, redirections, { ...place, depth: place.depth + 1 });
     return { ...inside, same: [text, ...inside.same] };
   }
@@ -246,10 +251,13 @@ class Splitter {
     switch (name) {
       case "git": {
         const { subcommand, rest } = gitSubcommand(texts);
-        if (subcommand === undefined || subcommand === texts[0]) return NOTHING;
+        if (subcommand === undefined) return NOTHING;
+        if (subcommand === texts[0]) return this.#byOptions(name, args, place);
         const inner = [name, subcommand].map((text) => ({ text, expands: false }));
-        this.#command([...inner, ...args.slice(args.length - rest.length)], redirections, place);
-        return NOTHING;
+        const words = [...inner, ...args.slice(args.length - rest.length)];
+        const moves = texts.slice(0, -rest.length - 1).some((text) => text.startsWith("-C"));
+        const there = moves ? { ...place, folders: null } : place;
+        return { same: [], separate: this.#command(words, redirections, there).separate };
       }
       case "parallel":
         this.#note(GNU_PARALLEL);
@@ -293,8 +301,17 @@ class Splitter {
           ),
         };
       default:
-        return NOTHING;
+        return this.#byOptions(name, args, place);
     }
+  }
+
+  /** What a program runs because an option says so has to be approved beside it. */
+  #byOptions(name: string, args: readonly ShellWord[], place: Place): Approval {
+    const { scripts } = optionEffects([{ text: name, expands: false }, ...args]);
+    return {
+      same: [],
+      separate: scripts.flatMap((script) => this.#scriptApart(script, place).separate),
+    };
   }
 
   #wrapped(unwrapped: Unwrapped, redirections: readonly Redirection[], place: Place): Approval {
