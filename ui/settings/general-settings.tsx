@@ -1,5 +1,14 @@
-import { PageInProgress } from "./page-in-progress.tsx";
+import { AppearanceSection } from "./general/appearance-section.tsx";
+import { DefaultModelsSection } from "./general/default-models-section.tsx";
+import { NotificationsSection } from "./general/notifications-section.tsx";
 
+/** How the person's own windows look and behave. */
 export function GeneralSettings() {
-  return <PageInProgress />;
+  return (
+    <>
+      <AppearanceSection />
+      <DefaultModelsSection />
+      <NotificationsSection />
+    </>
+  );
 }

@@ -22,6 +22,19 @@ test("web search gets its key filled in, and the addresses that stand in for the
   expect(searchDependencies(usual)).not.toHaveProperty("endpoints");
 });
 
+test("a search key goes only to the service that it was entered for", async () => {
+  const { services } = await trialSessions();
+  const { secrets, settings } = services;
+  await secrets.set({ id: "web-search-brave", label: "Brave", kind: "api_key", value: "bsk-1234" });
+  const apiKey = "$" + "{secret:web-search-brave}";
+  const keyOf = async (provider: string) => {
+    await settings.set("global", ["capabilities", "webSearch"], { provider, apiKey });
+    return (await searchDependencies(services).config()).apiKey;
+  };
+  expect(await keyOf("tavily")).toBeUndefined();
+  expect(await keyOf("brave")).toBe("bsk-1234");
+});
+
 test("a decision model is asked only while it may help, and believed only when it is sure", async () => {
   const { services } = await trialSessions();
   const asked: unknown[] = [];

@@ -1,3 +1,4 @@
+import { searchKeyFor } from "@velmora/protocol/search-key";
 import { searchTopic } from "../../decisions/search-topic.ts";
 import type { SearchEndpoints } from "../../search/engines/keyless-engines.ts";
 import { createExcerptReader } from "../../search/excerpt-reader.ts";
@@ -20,7 +21,8 @@ export function searchDependencies(services: Services): SearchServiceDeps {
       return decisions && searchTopic(decisions, query, signal);
     },
     config: async () => {
-      const { provider, url, apiKey } = settings.effective.capabilities.webSearch;
+      const { provider, url, apiKey: stored } = settings.effective.capabilities.webSearch;
+      const apiKey = searchKeyFor(provider, stored);
       return { provider, url, apiKey: apiKey && (await resolveRefs(services, apiKey)) };
     },
     secretValues: recentSecretValues(secrets),
