@@ -112,8 +112,10 @@ export const SafeguardsSettings = z.object({
 });
 export type SafeguardsSettings = z.infer<typeof SafeguardsSettings>;
 
+export const ORGANIZATION_INSTRUCTIONS_MAX = 20_000;
+
 export const PromptSettings = z.object({
-  organizationInstructions: z.string().max(20_000).default(""),
+  organizationInstructions: z.string().max(ORGANIZATION_INSTRUCTIONS_MAX).default(""),
 });
 export type PromptSettings = z.infer<typeof PromptSettings>;
 
