@@ -9,6 +9,7 @@ import { queryClient } from "./client/query-client.ts";
 import { Toaster } from "./kit/toaster.tsx";
 import { AppRouter } from "./shell/app-router.ts";
 import { FocusRingMarker } from "./shell/focus-ring-marker.ts";
+import { StartGate } from "./shell/start/start-gate.tsx";
 
 FocusRingMarker(document);
 installErrorCapture();
@@ -18,7 +19,9 @@ if (root) {
   createRoot(root).render(
     <StrictMode>
       <QueryClientProvider client={queryClient}>
-        <RouterProvider router={AppRouter} />
+        <StartGate>
+          <RouterProvider router={AppRouter} />
+        </StartGate>
         <Toaster />
       </QueryClientProvider>
     </StrictMode>,

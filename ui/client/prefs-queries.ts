@@ -4,6 +4,7 @@ import { useCallback, useMemo, useState, useSyncExternalStore } from "react";
 import { queryClient } from "./query-client.ts";
 import { queryKeys } from "./query-keys.ts";
 import { rpcClient } from "./rpc-client.ts";
+import { createSignal } from "./signal.ts";
 import { setAtPath } from "./value-path.ts";
 
 const cachedPrefs = () => queryClient.getQueryData<UserPrefs>(queryKeys.prefs);
@@ -43,16 +44,11 @@ export function useResetPref() {
 
 // How often this window changed the preferences.
 let ownChanges = 0;
-const ownChangeListeners = new Set<() => void>();
+const ownChange = createSignal();
 
 function ownChangeMade(): void {
   ownChanges++;
-  for (const listener of [...ownChangeListeners]) listener();
-}
-
-function onOwnChange(listener: () => void): () => void {
-  ownChangeListeners.add(listener);
-  return () => void ownChangeListeners.delete(listener);
+  ownChange.emit();
 }
 
 /**
@@ -61,7 +57,7 @@ function onOwnChange(listener: () => void): () => void {
  */
 export function useOwnPrefs(): UserPrefs | undefined {
   usePrefs();
-  const changes = useSyncExternalStore(onOwnChange, () => ownChanges);
+  const changes = useSyncExternalStore(ownChange.on, () => ownChanges);
   const [own, setOwn] = useState<{ changes: number; prefs: UserPrefs }>();
   const prefs = cachedPrefs();
   if (!prefs || own?.changes === changes) return own?.prefs;

@@ -1,10 +1,12 @@
 import type { AppContract } from "@velmora/protocol/rpc/contract";
 import { createRpcClient, type RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
 import { errorCode } from "./describe-error.ts";
+import { createSignal } from "./signal.ts";
 import { getTransport } from "./transport/get-transport.ts";
 
 let client: RpcClientInterface<AppContract> | undefined;
-const signedOutListeners = new Set<() => void>();
+const signedOut = createSignal();
+const locked = createSignal();
 
 function connected(): RpcClientInterface<AppContract> {
   // Only the contract's types matter here: loading its schemas would delay every first page.
@@ -18,8 +20,9 @@ export const rpcClient: RpcClientInterface<AppContract> = {
     try {
       return await connected().call(method, input, options);
     } catch (error) {
-      if (errorCode(error) === "unauthenticated")
-        for (const listener of [...signedOutListeners]) listener();
+      const code = errorCode(error);
+      if (code === "unauthenticated") signedOut.emit();
+      if (code === "locked") locked.emit();
       throw error;
     }
   },
@@ -28,7 +31,7 @@ export const rpcClient: RpcClientInterface<AppContract> = {
 };
 
 /** Calls the listener whenever the backend refuses a call because nobody is signed in. */
-export function onSignedOut(listener: () => void): () => void {
-  signedOutListeners.add(listener);
-  return () => void signedOutListeners.delete(listener);
-}
+export const onSignedOut = signedOut.on;
+
+/** Calls the listener whenever the backend refuses a call because the app is locked. */
+export const onLocked = locked.on;

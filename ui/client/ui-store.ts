@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import { isNarrow } from "./narrow-window.ts";
+import { personLeft } from "./window-signals.ts";
 
 const COLLAPSED_KEY = "velmora.sidebarCollapsed";
 
@@ -63,6 +64,16 @@ export const useUiStore = create<UiStore>()((set, get) => ({
   closeArtifact: () => set({ artifact: null }),
   setActiveCell: (activeCell) => set({ activeCell }),
 }));
+
+personLeft.on(() =>
+  useUiStore.setState({
+    drawerOpen: false,
+    paletteOpen: false,
+    joinCoopOpen: false,
+    artifact: null,
+    activeCell: null,
+  }),
+);
 
 // A browser may refuse its storage: then the sidebar only forgets how it was.
 function wasCollapsed(): boolean {

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react
 import { shallow } from "zustand/vanilla/shallow";
 import { rpcClient } from "../client/rpc-client.ts";
 import { getTransport } from "../client/transport/get-transport.ts";
+import { personLeft, unlocked } from "../client/window-signals.ts";
 import type { SessionState } from "./session-state.ts";
 import { SessionStoreRegistry } from "./session-store-registry.ts";
 
@@ -11,6 +12,9 @@ export const sessionStores = new SessionStoreRegistry({
   rpc: () => rpcClient,
   onReconnect: (listener) => getTransport().onReconnect(listener),
 });
+
+personLeft.on(() => sessionStores.clear());
+unlocked.on(() => sessionStores.reloadAll());
 
 export const resetSessionFromSnapshot = (sessionId: string, snapshot: SessionSnapshot) =>
   sessionStores.resetFromSnapshot(sessionId, snapshot);

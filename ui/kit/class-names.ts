@@ -4,7 +4,7 @@ import { extendTailwindMerge } from "tailwind-merge";
 const merge = extendTailwindMerge({
   extend: {
     theme: {
-      text: ["xs", "sm", "base", "md", "lg"],
+      text: ["xs", "sm", "base", "md", "lg", "title"],
       "font-weight": ["name"],
       shadow: ["raised", "composer", "popover"],
     },

@@ -9,7 +9,7 @@ export function AppLayout() {
   return (
     <>
       <ServerEventSync />
-      <main className="flex h-dvh min-w-0 flex-col bg-page text-primary">
+      <main className="flex h-dvh min-w-0 flex-col">
         <Outlet />
       </main>
     </>

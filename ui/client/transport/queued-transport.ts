@@ -1,14 +1,13 @@
 import type { RpcMessage } from "@velmora/protocol/rpc/jsonrpc";
+import { createSignal } from "../signal.ts";
 import type { RpcTransport } from "./rpc-transport.ts";
-
-type Handlers<Value> = Set<(value: Value) => void>;
 
 /** What all transports share: messages sent while there is no link wait, and go out first. */
 export abstract class QueuedTransport<Packet> implements RpcTransport {
-  readonly #onMessage: Handlers<unknown> = new Set();
-  readonly #onClose: Handlers<void> = new Set();
-  readonly #onReconnect: Handlers<void> = new Set();
-  readonly #onStatus: Handlers<boolean> = new Set();
+  readonly #message = createSignal<unknown>();
+  readonly #close = createSignal();
+  readonly #reconnect = createSignal();
+  readonly #status = createSignal<boolean>();
   #waiting: Packet[] = [];
   #post: ((packet: Packet) => void) | null = null;
   #hasBeenUp = false;
@@ -22,25 +21,17 @@ export abstract class QueuedTransport<Packet> implements RpcTransport {
     else this.#waiting.push(packet);
   }
 
-  onMessage(handler: (message: unknown) => void) {
-    return added(this.#onMessage, handler);
-  }
-  onClose(handler: () => void) {
-    return added(this.#onClose, handler);
-  }
-  onReconnect(handler: () => void) {
-    return added(this.#onReconnect, handler);
-  }
-  onStatus(handler: (up: boolean) => void) {
-    return added(this.#onStatus, handler);
-  }
+  onMessage = this.#message.on;
+  onClose = this.#close.on;
+  onReconnect = this.#reconnect.on;
+  onStatus = this.#status.on;
 
   protected get isUp(): boolean {
     return this.#post !== null;
   }
 
   protected received(message: unknown): void {
-    tell(this.#onMessage, message);
+    this.#message.emit(message);
   }
 
   protected linkUp(post: (packet: Packet) => void): void {
@@ -48,8 +39,8 @@ export abstract class QueuedTransport<Packet> implements RpcTransport {
     const waiting = this.#waiting;
     this.#waiting = [];
     for (const packet of waiting) post(packet);
-    tell(this.#onStatus, true);
-    if (this.#hasBeenUp) tell(this.#onReconnect, undefined);
+    this.#status.emit(true);
+    if (this.#hasBeenUp) this.#reconnect.emit();
     this.#hasBeenUp = true;
   }
 
@@ -57,16 +48,7 @@ export abstract class QueuedTransport<Packet> implements RpcTransport {
   protected linkDown(): void {
     const wasUp = this.isUp;
     this.#post = null;
-    if (wasUp) tell(this.#onClose, undefined);
-    tell(this.#onStatus, false);
+    if (wasUp) this.#close.emit();
+    this.#status.emit(false);
   }
-}
-
-function added<Value>(handlers: Handlers<Value>, handler: (value: Value) => void): () => void {
-  handlers.add(handler);
-  return () => void handlers.delete(handler);
-}
-
-function tell<Value>(handlers: Handlers<Value>, value: Value): void {
-  for (const handler of [...handlers]) handler(value);
 }
