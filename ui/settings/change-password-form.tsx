@@ -46,7 +46,11 @@ export function ChangePasswordForm({
           {input("current", "current-password", true)}
         </Field>
       )}
-      <Field label="New password" description="At least 8 characters." error={errors.next}>
+      <Field
+        label="New password"
+        description={!errors.next && "At least 8 characters."}
+        error={errors.next}
+      >
         {input("next", "new-password", first)}
       </Field>
       <Field label="Confirm new password" error={errors.confirm}>

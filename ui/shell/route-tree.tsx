@@ -1,4 +1,10 @@
-import { createRootRoute, createRoute, redirect, retainSearchParams } from "@tanstack/react-router";
+import {
+  createRootRoute,
+  createRoute,
+  lazyRouteComponent,
+  redirect,
+  retainSearchParams,
+} from "@tanstack/react-router";
 import { AppLayout } from "./app-layout.tsx";
 import { page } from "./page.ts";
 import { customizeSearch, homeSearch, textFields } from "./search-fields.ts";
@@ -87,6 +93,12 @@ export const routeTree = root.addChildren([
     path: "/join/$fragment",
     component: page("coop/join-page"),
     ...afresh("fragment"),
+  }),
+  createRoute({
+    getParentRoute,
+    path: "/link",
+    component: lazyRouteComponent(() => import("./terminal-sign-in/terminal-sign-in-page.tsx")),
+    validateSearch: textFields("code"),
   }),
   // The start screens read invites from the address themselves; whoever is signed in needs none.
   createRoute({

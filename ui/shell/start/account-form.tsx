@@ -31,6 +31,8 @@ export function AccountForm({ submitLabel, withSetupToken = false, onSubmit }: A
     withSetupToken ? takenOrWrongToken : taken,
     ({ setupToken, ...account }) => onSubmit(withSetupToken ? { ...account, setupToken } : account),
   );
+  // What is wrong with a value says the same as its help, and more.
+  const help = (name: keyof typeof values, text: string) => !form.errors[name] && text;
   const input = (name: keyof typeof values, more: ComponentProps<typeof TextInput>) => (
     <TextInput
       value={values[name]}
@@ -44,7 +46,10 @@ export function AccountForm({ submitLabel, withSetupToken = false, onSubmit }: A
       {withSetupToken && (
         <Field
           label="Setup token"
-          description="Printed in the server log when it starts without any accounts."
+          description={help(
+            "setupToken",
+            "Printed in the server log when it starts without any accounts.",
+          )}
           error={form.errors.setupToken}
         >
           {input("setupToken", { autoFocus: true, autoComplete: "off", spellCheck: false })}
@@ -55,7 +60,7 @@ export function AccountForm({ submitLabel, withSetupToken = false, onSubmit }: A
       </Field>
       <Field
         label="Username"
-        description="Letters, digits, dots, dashes or underscores."
+        description={help("username", "Letters, digits, dots, dashes or underscores.")}
         error={form.errors.username}
       >
         {input("username", {
@@ -64,7 +69,11 @@ export function AccountForm({ submitLabel, withSetupToken = false, onSubmit }: A
           spellCheck: false,
         })}
       </Field>
-      <Field label="Password" description="At least 8 characters." error={form.errors.password}>
+      <Field
+        label="Password"
+        description={help("password", "At least 8 characters.")}
+        error={form.errors.password}
+      >
         {input("password", { type: "password", autoComplete: "new-password" })}
       </Field>
       <ErrorText message={form.errors.form} />

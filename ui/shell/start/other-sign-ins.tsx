@@ -35,9 +35,9 @@ export function OtherSignIns({ providers, onPending }: OtherSignInsProps) {
   return (
     <div className="flex flex-col gap-2.5 px-6 pb-6">
       <div aria-hidden className="mb-1.5 flex items-center gap-3 text-sm text-muted">
-        <span className="h-px flex-1 bg-border-subtle" />
+        <span className="flex-1 border-t" />
         or
-        <span className="h-px flex-1 bg-border-subtle" />
+        <span className="flex-1 border-t" />
       </div>
       {providers.map(({ id, name }) => (
         <Button

@@ -1,0 +1,1 @@
+export const isVideoUrl = (address: string) => /\.(mp4|webm)([?#]|$)/i.test(address);
