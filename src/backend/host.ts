@@ -13,14 +13,17 @@ import { channelTransport } from "@velmora/protocol/rpc/channel-transport";
 import { contract } from "@velmora/protocol/rpc/contract";
 import { createRpcClient } from "@velmora/protocol/rpc/rpc-client";
 import { FromBackend, type FromShell, type ShellRequest } from "@velmora/protocol/shell-messages";
+import { keyEncryption } from "../runtime/key-encryption.ts";
+import { runProgram } from "../runtime/run-program.ts";
+import { secretKey } from "../runtime/secret-key.ts";
 import { localConfigDir } from "./data-dir.ts";
-import { KeyFile } from "./key-file.ts";
 import { setUpOwner } from "./set-up-owner.ts";
 
 /** People name them from where they called npm, which runs this elsewhere. */
 const folders = process.argv.slice(2).map((folder) => resolve(process.env.INIT_CWD ?? "", folder));
 
-const keyFile = new KeyFile(join(localConfigDir(process.env), "secret-key"));
+const keyFile = join(localConfigDir(process.env), "secret-key");
+const encryption = keyEncryption(() => secretKey(keyFile, runProgram));
 const runnerDir = join(import.meta.dirname, "../../packages/runner/dist");
 const backend = fork(join(import.meta.dirname, "main.ts"), {
   serialization: "advanced",
@@ -32,21 +35,21 @@ const channel = channelOver(processLine(backend));
 const tell = (message: FromShell) => channel.post(message);
 channel.onMessage((received) => {
   const { data: message } = FromBackend.safeParse(received);
-  if (message?.kind === "req") tell(responseTo(message));
+  if (message?.kind === "req") void responseTo(message).then(tell);
   if (message?.kind === "ready") void welcome(channel);
 });
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
   process.on(signal, () => tell({ kind: "shutdown" }));
 }
 
-function responseTo(request: ShellRequest): FromShell {
+async function responseTo(request: ShellRequest): Promise<FromShell> {
   const { id } = request;
   try {
     switch (request.op) {
       case "encrypt":
-        return { kind: "res", id, ok: true, value: keyFile.encrypt(request.value) };
+        return { kind: "res", id, ok: true, value: await encryption.encrypt(request.value) };
       case "decrypt":
-        return { kind: "res", id, ok: true, value: keyFile.decrypt(request.value) };
+        return { kind: "res", id, ok: true, value: await encryption.decrypt(request.value) };
       case "computer":
       case "browser":
         return { kind: "res", id, ok: false, error: "Only the desktop app can do this." };

@@ -1,4 +1,5 @@
-import { readFile, rename, rm, writeFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
+import { replaceFile } from "@velmora/core/fs/replace-file";
 import { parseJson, rec } from "@velmora/core/loose-values";
 import { DeviceLending, NO_LENDING } from "@velmora/protocol/device-lending";
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
@@ -21,7 +22,7 @@ export function changeLending(
   return changes.run(path, async () => {
     const entries = await readEntries(path);
     const next = DeviceLending.parse(change(lendingIn(entries, serverUrl)));
-    await replace(path, `${JSON.stringify({ ...entries, [serverUrl]: next }, null, 2)}\n`);
+    await replaceFile(path, `${JSON.stringify({ ...entries, [serverUrl]: next }, null, 2)}\n`);
     return next;
   });
 }
@@ -32,16 +33,4 @@ const readEntries = async (path: string): Promise<Readonly<Record<string, unknow
 
 function lendingIn(entries: Readonly<Record<string, unknown>>, serverUrl: string): DeviceLending {
   return { ...NO_LENDING, ...Entry.safeParse(entries[serverUrl]).data };
-}
-
-/** Others read the file at any time, and never half of it. */
-async function replace(path: string, text: string): Promise<void> {
-  const temporary = `${path}.${process.pid}.tmp`;
-  try {
-    await writeFile(temporary, text, { mode: 0o600 });
-    await rename(temporary, path);
-  } catch (error) {
-    await rm(temporary, { force: true });
-    throw error;
-  }
 }

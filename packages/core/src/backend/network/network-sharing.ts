@@ -1,9 +1,10 @@
-import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { type NetworkShare, type NetworkShareChange, SharePort } from "@velmora/protocol/accounts";
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { z } from "zod";
+import { replaceFile } from "../../fs/replace-file.ts";
 import { messageOf } from "../../message-of.ts";
 import { ShareError } from "../../network/share-error.ts";
 import type { NetworkServer } from "../areas/sharing.ts";
@@ -137,8 +138,5 @@ async function readChoice(file: string): Promise<ShareChoice> {
 }
 
 async function saveChoice(file: string, choice: ShareChoice): Promise<void> {
-  await mkdir(join(file, ".."), { recursive: true });
-  const temporary = `${file}.tmp`;
-  await writeFile(temporary, `${JSON.stringify(choice, null, 2)}\n`, { mode: 0o600 });
-  await rename(temporary, file);
+  await replaceFile(file, `${JSON.stringify(choice, null, 2)}\n`);
 }
