@@ -1,0 +1,97 @@
+import { mkdtempSync, realpathSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { BackendPlatform } from "@velmora/core/backend/backend-platform";
+import { type Backend, createBackend } from "@velmora/core/backend/create-backend";
+import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
+import { buildRunner } from "../../packages/runner/scripts/build.ts";
+import { conversations, liveIn } from "./data/lived-in.ts";
+import { sceneRules } from "./data/scene.ts";
+import { openWindow } from "./open-window.ts";
+import { builtPages, type Pages } from "./pages.ts";
+import { startWebHost } from "./web-host.ts";
+
+export const ADMIN = { username: "ada", name: "Ada Lovelace", password: "correct horse battery" };
+
+export interface StandOptions {
+  /** Nobody has set it up yet. */
+  readonly empty?: boolean;
+  readonly port?: number;
+  /** By default the build. */
+  readonly pages?: Pages;
+  readonly platform?: Partial<BackendPlatform>;
+}
+
+export interface Stand {
+  /** The page's address, without a path. */
+  readonly origin: string;
+  readonly backend: Backend;
+  readonly models: ModelServer;
+  /** The token of a new sign-in, for the browser's cookie or for `openWindow`. */
+  signIn(username?: string): string;
+  close(): Promise<void>;
+}
+
+/**
+ * The whole system with a scripted outside world, in a folder of its own: a server with people who have
+ * worked with it, folders of this computer and a model that answers.
+ */
+export async function startStand({
+  empty = false,
+  port,
+  pages,
+  platform,
+}: StandOptions = {}): Promise<Stand> {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), "velmora-stand-")));
+  const runnerDir = join(folder, "runners");
+  const models = await startModelServer({
+    rules: sceneRules(conversations.flatMap((c) => c.scenes)),
+  });
+  const [, shown] = await Promise.all([buildRunner(runnerDir), pages ?? builtPages()]);
+  const backend = await createBackend({
+    // Only a desktop app's backend opens folders of its own computer; the token makes it a server.
+    surface: "desktop",
+    setupToken: SETUP_TOKEN,
+    configDir: folder,
+    dataDir: join(folder, "data"),
+    cipher: { encrypt: async (text) => text, decrypt: async (text) => text },
+    env: { ...process.env, HOME: folder },
+    logger: { info: () => {}, error: (message, error) => console.error(message, error) },
+    runnerDir,
+    serverUpdates: null,
+    ...platform,
+  });
+  const host = await startWebHost(backend, { pages: shown, port });
+
+  if (!empty) {
+    const admin = openWindow(backend);
+    await admin.call("auth.setup", { ...ADMIN, setupToken: SETUP_TOKEN, clientKind: "web" });
+    await admin.call("providers.save", {
+      id: "local",
+      type: "openai-compatible",
+      name: "Our own server",
+      baseUrl: models.url("openai-compatible"),
+    });
+    await liveIn(admin);
+    admin.close();
+  }
+
+  return {
+    origin: host.origin,
+    backend,
+    models,
+    signIn: (username = ADMIN.username) => {
+      const person = backend.accounts.list().find((user) => user.username === username);
+      if (!person) throw new Error(`Nobody is called ${username}.`);
+      return backend.accounts.startSession(person.id, { clientKind: "web" }).token;
+    },
+    async close() {
+      await host.close();
+      await backend.dispose();
+      await models.close();
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+export const SETUP_TOKEN = "let-me-in";
