@@ -88,14 +88,48 @@ test("agents need a description and a name of their own", async () => {
 test.each<[front: string, facts: object]>([
   ["tools: Read, Grep,", { tools: ["Read", "Grep"] }],
   ['tools: [Read, 3, "*"]', { tools: null }],
-  ["tools: 3\ndisallowedTools: [Bash]", { tools: null, disallowedTools: ["Bash"] }],
+  ["disallowedTools: [Bash]", { tools: null, disallowedTools: ["Bash"] }],
   ["model: inherit\nmaxTurns: 2.9", { model: null, maxTurns: 2 }],
   ["model: opus\nmaxTurns: 0", { model: "opus", maxTurns: null }],
 ])("an agent with %j", async (front, facts) => {
   expect(await parseAgent(about("x", `${front}\n`), "critic")).toMatchObject(facts);
 });
 
-const INVALID = "The frontmatter isn’t valid YAML; only its name and description were read.";
+test.each<[limits: string, facts: object]>([
+  ["tools: Read, Grep # to look", { tools: ["Read", "Grep"] }],
+  ["tools:\n  - Read\n  - 'Grep'\nmodel: opus", { tools: ["Read", "Grep"], model: "opus" }],
+  ['disallowedTools: [Bash, "Write"]\nmaxTurns: 3', { disallowedTools: ["Bash", "Write"] }],
+])("an agent whose description isn’t YAML keeps its limits: %j", async (limits, facts) => {
+  const text = about("Use it: always", `${limits}\n`);
+  expect(await parseAgent(text, "critic")).toMatchObject({
+    description: "Use it: always",
+    ...facts,
+  });
+});
+
+test("an agent whose limits can’t be read is left out, with a warning", async () => {
+  const limits = {
+    map: "disallowedTools: { Bash: true }",
+    number: "tools: 3",
+    nested: "a: b: c\n  tools: Read",
+    strange: "a: b: c\ndisallowedTools: [[Bash]]",
+    words: "maxTurns: few",
+  };
+  const files = Object.entries(limits).map(([name, text]) => [
+    `a/${name}.md`,
+    about("x", `${text}\n`),
+  ]);
+  const { folder, sources } = start({ ...Object.fromEntries(files), "a/good.md": about("x") });
+  const warnings: string[] = [];
+  const agents = await discoverAgents(sources, (message) => warnings.push(message));
+  expect(agents.map(({ name }) => name)).toEqual(["good"]);
+  expect(warnings).toHaveLength(files.length);
+  expect(warnings).toContain(
+    `The agent in ${join(folder, "a/words.md")} is left out: its “maxTurns” can’t be read.`,
+  );
+});
+
+const INVALID = "The frontmatter isn’t valid YAML; only its simple lines were read.";
 
 test.each<[front: string, facts: object]>([
   ["name: pdf\ndescription: a\n  b", { name: "pdf", description: "a b", warnings: [] }],

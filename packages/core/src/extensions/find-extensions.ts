@@ -21,6 +21,8 @@ export interface Surroundings {
   readonly configDir: string;
   /** Claude Code's folders count too. */
   readonly claudeCode: boolean;
+  /** Hears what is left out, each time that it is found. */
+  readonly warn?: (message: string) => void;
 }
 
 export interface InstalledPlugins {
@@ -59,7 +61,7 @@ export async function findExtensions(around: Surroundings): Promise<Extensions> 
   const [skills, commands, agents] = await Promise.all([
     discoverSkills(sourcesOf(around, "skills")),
     discoverCommands(sourcesOf(around, "commands")),
-    discoverAgents(sourcesOf(around, "agents")),
+    discoverAgents(sourcesOf(around, "agents"), around.warn),
   ]);
   const read = ({ path, location }: FoundIn & { readonly path: string }) =>
     fsOf(around, location).read(path);

@@ -12,23 +12,27 @@ export interface FrontMatter {
   readonly values: Readonly<Record<string, unknown>>;
   /** What is wrong with it, in sentences for the file's author. */
   readonly warnings: readonly string[];
+  /** The keys whose values nobody can tell. */
+  readonly unread: ReadonlySet<string>;
 }
+
+const NONE: ReadonlySet<string> = new Set();
 
 export async function frontmatter(text: string): Promise<FrontMatter> {
   const found = FRONTMATTER.exec(text);
-  if (!found) return { values: {}, warnings: ["No frontmatter."] };
+  if (!found) return { values: {}, warnings: ["No frontmatter."], unread: NONE };
   const block = splitBooleans(found[1] ?? "");
   // Loaded only now: no start of the backend has to wait for it.
   const { parse } = await import("yaml");
   const read = (): unknown => parse(block, { logLevel: "error" });
   try {
     const values = block.length > SHORT_CHARS ? runBriefly(read, MOST_MS) : read();
-    if (isRecord(values)) return { values, warnings: [] };
+    if (isRecord(values)) return { values, warnings: [], unread: NONE };
   } catch {
     // Read below, as far as that goes.
   }
-  const warning = "The frontmatter isn’t valid YAML; only its name and description were read.";
-  return { values: nameAndDescription(block), warnings: [warning] };
+  const warning = "The frontmatter isn’t valid YAML; only its simple lines were read.";
+  return { ...simpleLines(block), warnings: [warning] };
 }
 
 /** What the file says below its front matter. */
@@ -46,19 +50,54 @@ function splitBooleans(block: string): string {
   return block.replace(/^([\w-]+:[ \t]*(?:true|false))(?=[a-z][\w-]*:)/gm, "$1\n");
 }
 
-/** Reads what is needed most from a block that isn't YAML. */
-function nameAndDescription(block: string): Record<string, string> {
-  const values: Record<string, string> = {};
+/** Reads the lines of a block that isn't YAML which say something simple, such as `tools: Read`. */
+function simpleLines(block: string): Pick<FrontMatter, "values" | "unread"> {
+  const values: Record<string, unknown> = {};
+  const unread = new Set<string>();
   const lines = block.split(/\r?\n/);
   for (const [place, line] of lines.entries()) {
-    const [, key, given = ""] = /^(name|description):(.*)$/.exec(line) ?? [];
-    if (key === undefined) continue;
-    const rest = given.trim();
-    const value = /^(?:[>|]-?)?$/.test(rest) ? indentedText(lines, place + 1) : rest;
-    values[key] = value.replace(/^(["'])(.*)\1$/, "$2");
+    const [, indent, key = "", given = ""] = /^(\s*)["']?([\w-]+)["']?\s*:(.*)$/.exec(line) ?? [];
+    if (indent === undefined) continue;
+    const isProse = key === "name" || key === "description";
+    const value = indent === "" ? simpleValue(given.trim(), lines, place + 1, isProse) : undefined;
+    if (value !== undefined) values[key] = value;
+    else if (!isProse) unread.add(key);
   }
-  return values;
+  return { values, unread };
 }
+
+/** Undefined for what isn't simple. */
+function simpleValue(
+  given: string,
+  lines: readonly string[],
+  next: number,
+  isProse: boolean,
+): unknown {
+  if (/^(?:[>|]-?)?$/.test(given)) {
+    return isProse || given !== "" ? indentedText(lines, next) : listedItems(lines, next);
+  }
+  if (isProse) return unquoted(given);
+  const value = given.replace(/\s+#.*$/, "");
+  if (value === "true" || value === "false") return value === "true";
+  if (/^\d+(?:\.\d+)?$/.test(value)) return Number(value);
+  const [, list] = /^\[([^[\]{}]*)\]$/.exec(value) ?? [];
+  if (list !== undefined) return list.split(",").map((item) => unquoted(item.trim()));
+  return /^[[{&!|>]/.test(value) ? undefined : unquoted(value);
+}
+
+/** The items below a key that says nothing itself; undefined when something else stands there. */
+function listedItems(lines: readonly string[], from: number): string[] | undefined {
+  const items: string[] = [];
+  for (const line of lines.slice(from)) {
+    if (/^\S/.test(line) && !line.startsWith("- ")) break;
+    const [, item] = /^\s*-\s+([^:[\]{}]+)$/.exec(line) ?? [];
+    if (item !== undefined) items.push(unquoted(item.replace(/\s+#.*$/, "").trim()));
+    else if (line.trim() !== "") return undefined;
+  }
+  return items;
+}
+
+const unquoted = (text: string) => text.replace(/^(["'])(.*)\1$/, "$2");
 
 function indentedText(lines: readonly string[], from: number): string {
   let end = from;

@@ -47,6 +47,8 @@ export interface InstructionSources {
     readonly reader: InstructionReader;
   };
   readonly claudeCode: boolean;
+  /** Whether the rules let models read a file that another one imports; all of them when absent. */
+  readonly mayImport?: (path: string) => Promise<boolean>;
 }
 
 const INSTRUCTION_NAMES = [
@@ -130,8 +132,8 @@ export function instructionGlobals(options: {
 
 /** All instruction files that hold for a session, each once, followed by the files it imports. */
 export async function loadInstructions(sources: InstructionSources): Promise<InstructionFile[]> {
-  const { globals, host, home, workspace, claudeCode } = sources;
-  const collected = new Collection();
+  const { globals, host, home, workspace, claudeCode, mayImport } = sources;
+  const collected = new Collection(mayImport);
   for (const { path, kind, content } of globals) {
     if (content === undefined) {
       const text = await host.read(path);
@@ -187,6 +189,11 @@ interface Source {
 class Collection {
   readonly files: InstructionFile[] = [];
   readonly #seen = new Set<string>();
+  readonly #mayImport: (path: string) => Promise<boolean>;
+
+  constructor(mayImport = async (_path: string) => true) {
+    this.#mayImport = mayImport;
+  }
 
   async add(found: FoundFile, source: Source, importedFrom?: string, depth = 0): Promise<void> {
     const api = apiFor(found.path);
@@ -197,7 +204,8 @@ class Collection {
     this.files.push({ path, kind: source.kind, content, ...(importedFrom && { importedFrom }) });
     if (depth >= MAX_IMPORT_DEPTH) return;
     for (const target of importsOf(content, api.dirname(path), source.home)) {
-      const text = this.#seen.has(target) ? null : await source.reader.read(target);
+      if (this.#seen.has(target) || !(await this.#mayImport(target))) continue;
+      const text = await source.reader.read(target);
       if (text !== null) await this.add({ path: target, content: text }, source, path, depth + 1);
     }
   }

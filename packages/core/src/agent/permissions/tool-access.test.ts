@@ -226,6 +226,19 @@ test("what a rule forbids to read shows neither in a search nor through a link",
   ]);
 });
 
+test("a call that nobody can judge doesn’t run, and the turn goes on", async () => {
+  const { run } = await trialAccess({
+    services: {
+      permissionContext: async () => {
+        throw new Error("The rules of /w can’t be read now.");
+      },
+    },
+  });
+  expect((await run([["Bash", { command: "date" }]])).results).toEqual([
+    "Bash didn’t run, since nobody can tell whether it may: The rules of /w can’t be read now.",
+  ]);
+});
+
 test("a task that has no folder yet is judged by the rules of the one it gets", async () => {
   const folder = await trialWorkspace();
   const { run } = await trialAccess({

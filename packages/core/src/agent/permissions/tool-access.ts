@@ -1,6 +1,7 @@
 import { parseLentToolName } from "@velmora/protocol/coop";
 import type { PermissionAnswer, PermissionRequest } from "@velmora/protocol/interactions";
 import { isPlainObject } from "../../json-path.ts";
+import { messageOf } from "../../message-of.ts";
 import { outsideRoots } from "../../permissions/outside-roots.ts";
 import type { JudgedCall, PermissionDecision } from "../../permissions/permission-decision.ts";
 import { takesScreen } from "../../permissions/screen-use.ts";
@@ -57,6 +58,16 @@ export class ToolAccess {
 
   readonly authorize = async (request: AuthorizeRequest): Promise<AccessVerdict> => {
     if (parseLentToolName(request.call.name)) return this.#deps.lentCalls.askOwner(request);
+    try {
+      return await this.#judged(request);
+    } catch (error) {
+      // Such as a folder that can't be reached, whose rules nobody knows.
+      const reason = `${request.call.name} didn’t run, since nobody can tell whether it may`;
+      return refuse(request.signal.aborted ? STOPPED.message : `${reason}: ${messageOf(error)}`);
+    }
+  };
+
+  async #judged(request: AuthorizeRequest): Promise<AccessVerdict> {
     const judge = await this.#deps.judges.judgeFor(request);
     const verdict = await this.#decide(request, judge);
     if (!verdict.allow) return verdict;
@@ -64,7 +75,7 @@ export class ToolAccess {
     await this.#openPath(judge, call);
     const searched = await judge.withoutDenied(call);
     return searched === call ? verdict : { ...verdict, input: searched.input };
-  };
+  }
 
   async #decide(request: AuthorizeRequest, judge: Judge): Promise<AccessVerdict> {
     const { signal } = request;

@@ -1,15 +1,18 @@
 import { homedir } from "node:os";
 import type { FoldersPort } from "../../agent/ports.ts";
+import { deniesReading } from "../../permissions/denies-reading.ts";
 import {
   hostReader,
   type InstructionReader,
   instructionGlobals,
 } from "../../prompts/instruction-files.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
+import { ledTo } from "../../workspaces/led-to.ts";
 import { codeContext } from "../../workspaces/project/code-context.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
 import type { BackendPlatform } from "../backend-platform.ts";
 import type { Services } from "../services.ts";
+import { permissionContext } from "./permission-context.ts";
 import { hasFolder } from "./session-folder.ts";
 
 /** What a prompt tells about the session's folder, and the instructions that hold there. */
@@ -24,7 +27,8 @@ export async function folderContext(
   const { compat, permissions } = settings.effective;
   const { claudeCode } = compat;
   const folder = await workspaces.open(userId, workspaceId);
-  const [listed, home] = await Promise.all([
+  const [rules, listed, home] = await Promise.all([
+    permissionContext(services, session).catch(() => null),
     workspaces.list(userId),
     homes.homeFor(userId, folder),
   ]);
@@ -41,6 +45,10 @@ export async function folderContext(
       stored: prefs.get(userId).personalization.velmoraMd,
     }),
     claudeCode,
+    mayImport: async (path) =>
+      rules !== null &&
+      !deniesReading(path, rules) &&
+      !deniesReading((await ledTo(folder.runner, path)) ?? path, rules),
   });
 }
 

@@ -24,8 +24,16 @@ export async function extensionsFor(
     plugins: await installedPlugins(services, userId, home),
     configDir: platform.configDir,
     claudeCode: settings.effective.compat.claudeCode,
+    warn: (message) => {
+      const known = warnings.get(services) ?? new Set();
+      if (!known.has(message)) platform.logger.error(message);
+      warnings.set(services, known.add(message));
+    },
   });
 }
+
+/** What was logged already: definitions are looked up several times a turn. */
+const warnings = new WeakMap<Services, Set<string>>();
 
 export async function installedPlugins(
   { settings, prefs, installs }: Services,

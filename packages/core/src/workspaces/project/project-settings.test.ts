@@ -3,6 +3,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { trialWorkspace } from "../trial-workspace.ts";
+import type { Workspace } from "../workspace.ts";
 import { codeContext } from "./code-context.ts";
 import { ProjectSettings } from "./project-settings.ts";
 
@@ -33,6 +34,32 @@ test("a trusted folder’s rules and hooks hold in the order of its files", asyn
   const untrusted = { ...workspace, trusted: false };
   expect(await settings.rules(untrusted, true)).toEqual({ allow: [], ask: [], deny: [] });
   expect(await settings.hooks(untrusted, true)).toEqual([]);
+});
+
+test("a folder’s limits hold while nobody can read them, and nothing does before they were", async () => {
+  const rules = json({ permissions: { deny: ["D"] } });
+  const folder = await trialWorkspace({ ".velmora/settings.json": rules });
+  let isLost = false;
+  const call: Workspace["runner"]["call"] = (...request) =>
+    isLost ? Promise.reject(new Error("The connection was lost.")) : folder.runner.call(...request);
+  const workspace = { ...folder, runner: { ...folder.runner, call } };
+  let time = 0;
+  const settings = new ProjectSettings(() => time);
+  const denied = async () => (await settings.rules(workspace, false)).deny;
+  expect(await denied()).toEqual(["D"]);
+  for (const isNowLost of [true, false]) {
+    time += 5_000;
+    isLost = isNowLost;
+    // Somebody is in the middle of writing it.
+    writeFileSync(join(workspace.root, ".velmora/settings.json"), rules.slice(0, -1));
+    expect(await denied()).toEqual(["D"]);
+  }
+
+  isLost = true;
+  const unread = new ProjectSettings().rules(workspace, false);
+  await expect(unread).rejects.toThrow(
+    /^The rules of .* can’t be read now: The connection was lost/,
+  );
 });
 
 test("rules are remembered at once, each once, and stay out of git", async () => {

@@ -1,6 +1,12 @@
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
+import { RunnerErrorCode } from "@velmora/protocol/runner";
+import { parseJson } from "../../loose-values.ts";
+import { messageOf } from "../../message-of.ts";
 import type { PermissionRules } from "../../permissions/permission-decision.ts";
+import { isRunnerError } from "../runner-failure.ts";
+import { unlessMissing } from "../unless-missing.ts";
 import type { Workspace } from "../workspace.ts";
+import { WorkspaceError } from "../workspace-error.ts";
 import { addRule, LOCAL } from "./add-rule.ts";
 import { type RulesAndHooks, settingsFrom } from "./settings-text.ts";
 
@@ -18,6 +24,8 @@ interface Read {
 export class ProjectSettings {
   readonly #now: () => number;
   readonly #reads = new WeakMap<Workspace, Read>();
+  /** By folder, what each file said when it was last read. */
+  readonly #texts = new WeakMap<Workspace, Map<string, string | null>>();
   readonly #writes = new KeyedQueue<Workspace>();
 
   constructor(now = Date.now) {
@@ -45,18 +53,40 @@ export class ProjectSettings {
     const isFresh = known && this.#now() - known.at < CACHE_MS;
     if (isFresh && known.claudeCode === claudeCode) return known.settings;
     const files = claudeCode ? [...VELMORA, ...CLAUDE_CODE] : VELMORA;
-    const settings = Promise.all(files.map((name) => textOf(workspace, name))).then((texts) =>
+    const settings = Promise.all(files.map((name) => this.#text(workspace, name))).then((texts) =>
       settingsFrom(...texts),
     );
-    this.#reads.set(workspace, { at: this.#now(), claudeCode, settings });
+    const read = { at: this.#now(), claudeCode, settings };
+    this.#reads.set(workspace, read);
+    settings.catch(() => {
+      if (this.#reads.get(workspace) === read) this.#reads.delete(workspace);
+    });
     return settings;
+  }
+
+  /**
+   * What a file says, or last said when nobody can tell now: its limits hold while the connection to
+   * the folder is lost, and while the file is damaged.
+   */
+  async #text(workspace: Workspace, name: string): Promise<string | null> {
+    const { runner, root, pathSep } = workspace;
+    const known = this.#texts.get(workspace) ?? new Map<string, string | null>();
+    this.#texts.set(workspace, known);
+    try {
+      const file = await unlessMissing(runner.call("fs.read", { path: root + pathSep + name }));
+      const text = file?.content ?? null;
+      if (!text?.trim() || parseJson(text) !== undefined) known.set(name, text);
+    } catch (error) {
+      if (!known.has(name) && !isAnswer(error)) {
+        const reason = `The rules of ${root} can’t be read now: ${messageOf(error)}`;
+        throw new WorkspaceError(reason, { cause: error });
+      }
+    }
+    return known.get(name) ?? null;
   }
 }
 
-async function textOf({ runner, root, pathSep }: Workspace, name: string): Promise<string | null> {
-  try {
-    return (await runner.call("fs.read", { path: root + pathSep + name })).content;
-  } catch {
-    return null;
-  }
-}
+/** The folder's machine itself says that there is nothing to read. */
+const isAnswer = (error: unknown) =>
+  isRunnerError(error, RunnerErrorCode.IO) ||
+  isRunnerError(error, RunnerErrorCode.PathOutsideWorkspace);
