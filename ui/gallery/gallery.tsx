@@ -10,6 +10,7 @@ import { FieldsSection } from "./fields-section.tsx";
 import { LayoutSection } from "./layout-section.tsx";
 import { MenusSection } from "./menus-section.tsx";
 import { StatesSection } from "./states-section.tsx";
+import { ViewersSection } from "./viewers-section.tsx";
 
 const themes = [
   { value: "system", label: "System" },
@@ -45,6 +46,7 @@ function Gallery() {
         <MenusSection />
         <DialogsSection />
         <StatesSection />
+        <ViewersSection />
         <LayoutSection />
       </div>
       <Toaster />
