@@ -16,6 +16,12 @@ import {
   type RpcResponse,
 } from "./jsonrpc.ts";
 
+const CONNECTION_CLOSED = "Connection closed";
+
+/** Whether a call failed without an answer: it may have been carried out all the same. */
+export const isConnectionClosed = (error: unknown) =>
+  error instanceof RpcError && error.message === CONNECTION_CLOSED;
+
 export interface RpcClientInterface<C extends Contract> {
   /**
    * Rejects with an `RpcError`. A call waits without limit: a caller that wants one passes a
@@ -102,7 +108,7 @@ export function createRpcClient<C extends Contract>(
   const disconnected = () => {
     const lost = [...waiting.values()];
     waiting.clear();
-    for (const { reject } of lost) reject(new RpcError(RpcErrorCode.Internal, "Connection closed"));
+    for (const { reject } of lost) reject(new RpcError(RpcErrorCode.Internal, CONNECTION_CLOSED));
   };
 
   const stopMessages = transport.onMessage((message) => {
