@@ -170,6 +170,12 @@ export interface DesktopBridge {
 /** The `type` of the window message that brings a port to the backend. */
 export const BACKEND_PORT = "velmora:backend-port";
 
+/**
+ * The last message of such a port, when the backend has gone: browsers tell a page nothing of a port whose
+ * other end was closed.
+ */
+export const PORT_CLOSED = "velmora:port-closed";
+
 export type MenuCommand =
   | "settings"
   | "new-chat"

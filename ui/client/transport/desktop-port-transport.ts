@@ -1,4 +1,4 @@
-import { BACKEND_PORT } from "@velmora/protocol/desktop-bridge";
+import { BACKEND_PORT, PORT_CLOSED } from "@velmora/protocol/desktop-bridge";
 import type { RpcMessage } from "@velmora/protocol/rpc/jsonrpc";
 import { QueuedTransport } from "./queued-transport.ts";
 import { reconnectDelay } from "./reconnect-delay.ts";
@@ -27,17 +27,23 @@ export class DesktopPortTransport extends QueuedTransport<RpcMessage> {
   #connected(port: MessagePort): void {
     this.#port = port;
     port.addEventListener("message", ({ data }) => {
+      if (data === PORT_CLOSED) {
+        this.#closed(port);
+        return;
+      }
       // Only a message proves that a backend is there: a port alone may lead to one that crashes.
       this.#attempt = 0;
       this.received(data);
     });
-    port.addEventListener("close", () => {
-      if (port !== this.#port) return;
-      this.#port = null;
-      this.linkDown();
-      setTimeout(this.#askForPort, reconnectDelay(this.#attempt++));
-    });
+    port.addEventListener("close", () => this.#closed(port));
     port.start();
     this.linkUp((message) => port.postMessage(message));
+  }
+
+  #closed(port: MessagePort): void {
+    if (port !== this.#port) return;
+    this.#port = null;
+    this.linkDown();
+    setTimeout(this.#askForPort, reconnectDelay(this.#attempt++));
   }
 }
