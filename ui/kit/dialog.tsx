@@ -10,6 +10,8 @@ export const DialogRoot = Kit.Root;
 export const DialogTrigger = Kit.Trigger;
 /** Closes the dialog around it: `<DialogClose render={<Button>Cancel</Button>} />`. */
 export const DialogClose = Kit.Close;
+/** For a `DialogFrame`: the heading that names it. */
+export const DialogTitle = Kit.Title;
 
 export interface DialogProps extends Omit<DialogFrameProps, "title"> {
   title: ReactNode;

@@ -12,7 +12,7 @@ export function CodeFrame({ label, actions, children }: Props) {
   return (
     <div
       data-prose-block=""
-      className="vm-code group/code relative overflow-hidden rounded-lg bg-code-background inset-ring inset-ring-border-subtle"
+      className="vm-code group/code relative overflow-hidden rounded-lg bg-code-background inset-ring inset-ring-border"
     >
       <div className="flex h-9 items-center pr-24 pl-3.5 font-ui text-sm text-muted select-none">
         <span className="truncate">{label}</span>
