@@ -6,6 +6,7 @@ import { APP } from "@velmora/protocol/app";
 import { channelOver } from "@velmora/protocol/channel";
 import { processLine, workerLine } from "@velmora/protocol/channel-lines";
 import type { FromBackend } from "@velmora/protocol/shell-messages";
+import { socketPort } from "../socket-port.ts";
 import { type ComputerEvents, desktopPlatform } from "./desktop-platform.ts";
 import { holdFolder } from "./hold-folder.ts";
 import { serveShell } from "./serve-shell.ts";
@@ -14,7 +15,7 @@ import { ShellRequests } from "./shell-requests.ts";
 // Ctrl-C in a terminal reaches every process at once, but this one ends when the shell says so.
 process.on("SIGINT", () => {});
 
-const shell = channelOver(parentPort ? workerLine(parentPort) : processLine(process));
+const shell = channelOver(parentPort ? workerLine(parentPort) : processLine(process), socketPort);
 const requests = new ShellRequests(shell);
 const computerEvents: ComputerEvents = new Listeners();
 

@@ -5,6 +5,7 @@ import { channelOver } from "@velmora/protocol/channel";
 import { processLine, workerLine } from "@velmora/protocol/channel-lines";
 import { type FromConnection, ToConnection } from "@velmora/protocol/connection-messages";
 import { ShellRequests } from "../backend/shell-requests.ts";
+import { socketPort } from "../socket-port.ts";
 import { createDeviceLink } from "./device-link.ts";
 import { deviceServices } from "./device-services.ts";
 import { readLending } from "./lending/lending-file.ts";
@@ -20,7 +21,7 @@ process.on("SIGINT", () => {});
 const { serverUrl, device, ...folders } = readStart(process.argv.slice(2), process.env);
 const now = Date.now;
 
-const shell = channelOver(parentPort ? workerLine(parentPort) : processLine(process));
+const shell = channelOver(parentPort ? workerLine(parentPort) : processLine(process), socketPort);
 const tell = (message: FromConnection) => shell.post(message);
 const requests = new ShellRequests(shell);
 

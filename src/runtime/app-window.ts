@@ -32,7 +32,6 @@ export interface AppWindow {
   /** Sends to the bridge of its page. */
   send(channel: string, ...values: readonly unknown[]): void;
   /** Each function that listens returns the one that ends it. */
-  onFocus(listener: () => void): () => void;
   /** Its page makes way for another document, as at a reload. */
   onNavigate(listener: () => void): () => void;
   onPageGone(listener: (gone: PageGone) => void): () => void;

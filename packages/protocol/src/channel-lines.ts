@@ -5,20 +5,20 @@ interface ProcessPeer {
   readonly connected: boolean;
   send?(
     frame: unknown,
-    handle: undefined,
+    socket: unknown,
     options: undefined,
     done: (error: Error | null) => void,
   ): boolean;
-  on(event: "message", listener: (frame: unknown) => void): unknown;
+  on(event: "message", listener: (frame: unknown, socket: unknown) => void): unknown;
   on(event: "disconnect", listener: () => void): unknown;
 }
 
 /** The child has to be started with `serialization: "advanced"`, or bytes arrive as text. */
 export function processLine(peer: ProcessPeer): Line {
   return {
-    send: (frame) => {
+    send: (frame, socket) => {
       // A failure means that the other side has just ended, which `disconnect` tells as well.
-      if (peer.connected) peer.send?.(frame, undefined, undefined, () => {});
+      if (peer.connected) peer.send?.(frame, socket, undefined, () => {});
     },
     onFrame: (listener) => void peer.on("message", listener),
     onClose: (listener) => void peer.on("disconnect", listener),

@@ -1,3 +1,5 @@
+import { PortEnd } from "./port-end.ts";
+
 /** One end of a line that carries structured records both ways, each direction in its order. */
 export interface Port {
   /** Does nothing once the port is closed. */
@@ -12,12 +14,15 @@ export interface Port {
 export interface Channel extends Port {
   /** Sends a message together with a new port, and returns this side's end of it. */
   postWithPort(message: unknown): Port;
+  /** Sends a message together with a socket, which the other side takes over as a port. */
+  postWithSocket(message: unknown, socket: unknown, facts: unknown): void;
 }
 
 /** What carries the frames of a channel: between processes, or between a process and its worker. */
 export interface Line {
-  send(frame: unknown): void;
-  onFrame(listener: (frame: unknown) => void): void;
+  /** Only a line between processes carries sockets. */
+  send(frame: unknown, socket?: unknown): void;
+  onFrame(listener: (frame: unknown, socket?: unknown) => void): void;
   onClose(listener: () => void): void;
 }
 
@@ -25,22 +30,30 @@ export interface Line {
  * The port that a frame is for, seen from the sender. Each side numbers the ports that it opens from
  * 1, and the other side knows them by the negative number, so that the two never collide.
  */
-interface Frame {
+export interface Frame {
   readonly port: number;
   readonly message?: unknown;
   readonly opens?: number;
+  /** What to know of the socket that comes along. */
+  readonly socket?: unknown;
   readonly closes?: boolean;
 }
 
 const MAIN = 0;
 
-/** Message ports can't pass between processes, so all ports of a channel share one line. */
-export function channelOver(line: Line): Channel {
-  const ports = new Map<number, End>();
+/** Makes a port of a socket that came from another process. */
+export type AdoptSocket = (socket: unknown, facts: unknown) => Port;
+
+/**
+ * Message ports can't pass between processes, so all ports of a channel share one line. Where sockets
+ * may come as well, a port over one has nothing to do with the line from then on.
+ */
+export function channelOver(line: Line, adopt?: AdoptSocket): Channel {
+  const ports = new Map<number, PortEnd>();
   let opened = 0;
 
-  const open = (id: number): End => {
-    const end = new End(
+  const open = (id: number): PortEnd => {
+    const end = new PortEnd(
       (frame) => line.send({ port: id, ...frame }),
       () => ports.delete(id),
     );
@@ -48,12 +61,13 @@ export function channelOver(line: Line): Channel {
     return end;
   };
 
-  line.onFrame((frame) => {
+  line.onFrame((frame, socket) => {
     // Only the channel's other end writes to the line.
-    const { port, message, opens, closes } = frame as Frame;
+    const { port, message, opens, closes, socket: facts } = frame as Frame;
     const end = ports.get(port === MAIN ? MAIN : -port);
     if (closes) end?.closed();
-    else end?.received(message, opens === undefined ? null : open(-opens));
+    else if (opens !== undefined) end?.received(message, open(-opens));
+    else end?.received(message, socket && adopt ? adopt(socket, facts) : null);
   });
   line.onClose(() => {
     for (const end of [...ports.values()]) end.closed();
@@ -67,63 +81,8 @@ export function channelOver(line: Line): Channel {
       main.send({ message, opens: id });
       return end;
     },
+    postWithSocket: (message: unknown, socket: unknown, facts: unknown) => {
+      line.send({ port: MAIN, message, socket: facts }, socket);
+    },
   });
-}
-
-class End implements Port {
-  readonly #write: (frame: Omit<Frame, "port">) => void;
-  readonly #forget: () => void;
-  readonly #listeners = new Set<(message: unknown, port: Port | null) => void>();
-  readonly #closeListeners = new Set<() => void>();
-  #waiting: (readonly [message: unknown, port: Port | null])[] | null = [];
-  #isClosed = false;
-
-  constructor(write: (frame: Omit<Frame, "port">) => void, forget: () => void) {
-    this.#write = write;
-    this.#forget = forget;
-  }
-
-  post(message: unknown): void {
-    this.send({ message });
-  }
-
-  send(frame: Omit<Frame, "port">): void {
-    if (!this.#isClosed) this.#write(frame);
-  }
-
-  onMessage(listener: (message: unknown, port: Port | null) => void): () => void {
-    this.#listeners.add(listener);
-    // A moment later, so that the caller has finished what the messages need.
-    queueMicrotask(() => this.#deliverWaiting());
-    return () => this.#listeners.delete(listener);
-  }
-
-  onClose(listener: () => void): () => void {
-    if (this.#isClosed) queueMicrotask(listener);
-    else this.#closeListeners.add(listener);
-    return () => this.#closeListeners.delete(listener);
-  }
-
-  close(): void {
-    this.send({ closes: true });
-    this.closed();
-  }
-
-  received(message: unknown, port: Port | null): void {
-    if (this.#waiting) this.#waiting.push([message, port]);
-    else for (const listener of [...this.#listeners]) listener(message, port);
-  }
-
-  closed(): void {
-    if (this.#isClosed) return;
-    this.#isClosed = true;
-    this.#forget();
-    for (const listener of this.#closeListeners) listener();
-  }
-
-  #deliverWaiting(): void {
-    const waiting = this.#waiting ?? [];
-    this.#waiting = null;
-    for (const [message, port] of waiting) this.received(message, port);
-  }
 }
