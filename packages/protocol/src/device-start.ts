@@ -26,6 +26,14 @@ export const SshAnswers = z.object({
   /** The key that the person saw and accepted; on the way to a host there may be others. */
   fingerprint: z.string().max(200).optional(),
   password: z.string().max(4096).optional(),
+  /**
+   * The passwords of hosts that say who they are when they ask: the host itself, and those on the way
+   * to it. No other one gets any. Absent from older servers, whose `password` is for all of them.
+   */
+  hosts: z
+    .array(z.object({ host: z.string().min(1).max(300), password: z.string().max(4096) }))
+    .max(10)
+    .optional(),
   /** The person was asked for a key's passphrase, so `password` may answer that prompt too. */
   passphrase: z.boolean().optional(),
 });

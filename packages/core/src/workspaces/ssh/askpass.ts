@@ -22,6 +22,21 @@ case "$1" in
     [ "$VELMORA_ASKPASS_PASSPHRASE" = 1 ] || exit 1
     ;;
 esac
+case "$VELMORA_ASKPASS_HOSTS $1" in
+  "1 ("*") "* | "1 "*"'s password"*)
+    at=0
+    while eval "host=\\$VELMORA_ASKPASS_HOST_$at"; [ -n "$host" ]; do
+      case "$1" in
+        "($host) "* | "("*"@$host) "* | "$host's password"* | *"@$host's password"*)
+          eval "printf '%s\\\\n' \\"\\$VELMORA_ASKPASS_PASSWORD_$at\\""
+          exit 0
+          ;;
+      esac
+      at=$((at + 1))
+    done
+    exit 1
+    ;;
+esac
 [ -n "$VELMORA_ASKPASS_PASSWORD" ] || exit 1
 printf '%s\\n' "$VELMORA_ASKPASS_PASSWORD"
 `;
@@ -45,7 +60,7 @@ export async function writeAskpass(folder: string): Promise<string | null> {
 export function askpassEnv(
   script: string,
   logPath: string,
-  { trust, fingerprint = "", password = "", passphrase = false }: SshAnswers,
+  { trust, fingerprint = "", password = "", hosts, passphrase = false }: SshAnswers,
 ): Record<string, string> {
   return {
     SSH_ASKPASS: script,
@@ -57,6 +72,13 @@ export function askpassEnv(
     VELMORA_ASKPASS_FINGERPRINT: fingerprint,
     VELMORA_ASKPASS_PASSWORD: password,
     VELMORA_ASKPASS_PASSPHRASE: passphrase ? "1" : "0",
+    VELMORA_ASKPASS_HOSTS: hosts ? "1" : "0",
+    ...Object.fromEntries(
+      hosts?.flatMap(({ host, password }, at) => [
+        [`VELMORA_ASKPASS_HOST_${at}`, host],
+        [`VELMORA_ASKPASS_PASSWORD_${at}`, password],
+      ]) ?? [],
+    ),
   };
 }
 

@@ -26,11 +26,11 @@ export function throughShell(
   folder: string,
   script: string | null,
   connection: DeviceSshConnection,
-  { password, passphrase }: SshAnswers,
+  answers: SshAnswers,
 ): RemoteShell {
   const shell = plainShell(ssh, connection);
-  if (!password || !script) return shell;
+  if (!script || (!answers.password && !answers.hosts?.length)) return shell;
   const args = shell.args.map((arg) => (arg === "BatchMode=yes" ? "BatchMode=no" : arg));
   const log = join(folder, "askpass-runtime.log");
-  return { ...shell, args, env: askpassEnv(script, log, { trust: false, password, passphrase }) };
+  return { ...shell, args, env: askpassEnv(script, log, { ...answers, trust: false }) };
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { SshAnswers, SshProbe } from "@velmora/protocol/device-start";
 import type { SshAnswer, SshConnection, SshPrompt } from "@velmora/protocol/ssh";
+import { HostPasswords } from "./host-passwords.ts";
 import { SshError } from "./ssh-error.ts";
 import { changedKeyMessage, failureMessage, isKeyRefused } from "./ssh-failures.ts";
 import {
@@ -8,6 +9,8 @@ import {
   type HostKeyQuestion,
   isKeyPassphrase,
   NO_FINGERPRINT,
+  type PasswordQuestion,
+  type SshQuestion,
 } from "./ssh-question.ts";
 
 const MAX_ROUNDS = 5;
@@ -31,18 +34,18 @@ export interface SavedPassword {
  */
 export async function signIn(connection: SshConnection, deps: SignInDeps): Promise<SshAnswers> {
   const { saved } = deps;
-  const savedPassword = await saved?.get();
-  let answers: SshAnswers = { trust: false, password: savedPassword };
+  let savedText = await saved?.get();
+  const given = new HostPasswords(connection.host, savedText);
+  let answers: SshAnswers = { trust: false, ...given.answers };
   let acceptedKey: string | undefined;
-  let keeps = false;
   /** Many hosts ask for passwords that they never accept, and let people in by their key alone. */
   let wasPasswordAsked = false;
 
-  for (let round = 1; round <= MAX_ROUNDS; round++) {
+  for (let round = 1; round <= MAX_ROUNDS + given.others; round++) {
     const { code, stderr, prompts } = await deps.probe(answers);
-    const { password } = answers;
     if (code === 0) {
-      if (keeps && password) await saved?.set(password);
+      const { text } = given;
+      if (text !== undefined && text !== savedText) await saved?.set(text);
       return answers;
     }
 
@@ -61,37 +64,51 @@ export async function signIn(connection: SshConnection, deps: SignInDeps): Promi
       continue;
     }
 
-    const passwords = questions.filter((question) => question.kind === "password");
+    const passwords = refused(questions, given);
     const question =
-      passwords.find(({ prompt }) => isKeyPassphrase(prompt) === wasPasswordAsked) ?? passwords[0];
+      passwords.find(({ prompt }) => !isKeyPassphrase(prompt) && !given.for(prompt)) ??
+      passwords.find(({ prompt }) => isKeyPassphrase(prompt) === wasPasswordAsked) ??
+      passwords[0];
     if (!question) throw new SshError(failureMessage(connection, stderr, code));
-    const wasSaved = password !== undefined && password === savedPassword;
     const isKeyLocked = passwords.some(({ prompt }) => isKeyPassphrase(prompt));
-    if (isKeyLocked && wasSaved && !answers.passphrase) {
+    const before = given.for(question.prompt);
+    if (isKeyLocked && before?.wasSaved && !answers.passphrase) {
       // What is saved may be this key's passphrase, which the script hasn't offered yet.
       answers = { ...answers, passphrase: true };
       continue;
     }
 
-    const passphrase = isKeyPassphrase(question.prompt);
-    wasPasswordAsked = !passphrase;
+    const isPassphrase = isKeyPassphrase(question.prompt);
+    wasPasswordAsked = !isPassphrase;
     const answer = await deps.prompt({
       id: randomUUID(),
       kind: "password",
       connection: connection.name,
-      host: connection.host,
+      host: given.hostOf(question.prompt) || connection.host,
       prompt: question.prompt,
-      retry: password !== undefined,
+      retry: before !== undefined,
       canSave: question.canSave && saved !== null,
     });
     if (!answer.password) {
       throw new SshError("No password was given, so Velmora didn’t connect.");
     }
-    keeps = question.canSave && answer.save === true;
-    if (wasSaved && !keeps) saved?.delete();
-    answers = { ...answers, password: answer.password, passphrase: passphrase || undefined };
+    given.answered(question.prompt, answer.password, question.canSave && answer.save === true);
+    if (before?.wasSaved && !answer.save) {
+      savedText = given.text;
+      if (savedText === undefined) saved?.delete();
+      else await saved?.set(savedText);
+    }
+    answers = { ...answers, ...given.answers };
+    if (isPassphrase) answers = { ...answers, passphrase: true };
   }
   throw new SshError(`Couldn't sign in to ${connection.name}.`);
+}
+
+/** The questions whose answers may have been wrong: a host that let us on to the next has accepted its own. */
+function refused(questions: readonly SshQuestion[], given: HostPasswords): PasswordQuestion[] {
+  const passwords = questions.filter((question) => question.kind === "password");
+  const named = passwords.map(({ prompt }) => given.hostOf(prompt)).filter((host) => host !== "");
+  return passwords.filter(({ prompt }) => ["", named.at(-1)].includes(given.hostOf(prompt)));
 }
 
 async function askForTrust(

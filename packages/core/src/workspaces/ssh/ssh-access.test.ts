@@ -113,6 +113,32 @@ test("a key's passphrase is asked for when no password is accepted, and works ag
   expect(await remoteRun(shell, "true")).toMatchObject({ code: 0 });
 });
 
+test("each host on the way gets only its own password, also once they are saved", async () => {
+  const password = "it's `open`";
+  const trial = trialAccess({ jumpPassword: "gate", password }, [
+    { password: "gate", save: true },
+    { password: "wrong" },
+    { password, save: true },
+  ]);
+  const shell = await trial.access().shell("ada", "ada@build");
+  expect(trial.asked).toMatchObject([
+    { host: "ada@gate", prompt: "(ada@gate) Password:", retry: false },
+    { host: "ada@build", prompt: "ada@build's password:", retry: false },
+    { host: "ada@build", retry: true },
+  ]);
+  expect(trial.host.answers()).toEqual(["gate", "gate", "wrong", "gate", password]);
+  expect(await remoteRun(shell, "true")).toMatchObject({ code: 0 });
+  await trial.access().shell("ada", "ada@build");
+  expect(trial.asked).toHaveLength(3);
+
+  // Of those that are saved, only the one that is refused is forgotten.
+  trial.host.set({ password: "new" });
+  trial.answers.push({ password: "new" }, { password: "new" });
+  await trial.access().shell("ada", "ada@build");
+  await trial.access().shell("ada", "ada@build");
+  expect(trial.asked.slice(3)).toMatchObject([{ host: "ada@build" }, { host: "ada@build" }]);
+});
+
 test("each unknown key on the way to a host is shown before it is trusted", async () => {
   const trial = trialAccess({ unknownKeys: ["gate", "build"] }, [accept, {}]);
   await expect(trial.access().shell("ada", "ada@build")).rejects.toThrow("wasn't trusted");
@@ -205,10 +231,10 @@ test("a linked computer signs in with the answers that the person gives here", a
   });
   const access = trial.access();
   const { id: _id, folder: _folder, ...connection } = saved;
-  const way = { connection, answers: { trust: false, password: "open" } };
+  const way = { connection, answers: { trust: false, password: "open", hosts: [] } };
   expect(await access.onDevice("ada", "laptop", "ada@build")).toEqual(way);
   expect(probed).toEqual([
-    ["laptop", connection, { trust: false }],
+    ["laptop", connection, { trust: false, hosts: [] }],
     ["laptop", connection, way.answers],
   ]);
   trial.answers.push({ password: "open" });

@@ -18,7 +18,7 @@ while :; do
     *) break ;;
   esac
 done
-ask() { [ $batch = no ] && "$SSH_ASKPASS" "$1"; }
+ask() { [ $batch = no ] && "$SSH_ASKPASS" "$1" | tee -a "$host_dir/answers"; }
 refuse() { echo "$1" >&2; exit 255; }
 has() { [ -f "$host_dir/$1" ]; }
 is() { [ "$2" = "$(cat "$host_dir/$1")" ]; }
@@ -36,6 +36,9 @@ Are you sure you want to continue connecting (yes/no/[fingerprint])? ")
   [ "$answer" = yes ] || refuse "Host key verification failed."
   sed -i.old "/^$key$/d" "$host_dir/unknown-keys"
 done
+if has jump-password; then
+  is jump-password "$(ask "(ada@gate) Password: ")" || refuse "ada@gate: Permission denied (password)."
+fi
 if has passphrase && is passphrase "$(ask "Enter passphrase for key '/key': ")"; then
   :
 elif has password; then
@@ -55,6 +58,8 @@ export interface TrialSshHost {
   readonly home: string;
   /** The commands that ran there, without those that only look whether ssh gets through. */
   commands(): string[];
+  /** What ssh was answered, in the order of its questions. */
+  answers(): string[];
   /** How often ssh ran, also in vain. */
   runs(): number;
   set(facts: TrialHostFacts): void;
@@ -65,6 +70,8 @@ export interface TrialSshHost {
 export interface TrialHostFacts {
   /** Null for none. */
   readonly password?: string | null;
+  /** Of the host through which the way leads. */
+  readonly jumpPassword?: string | null;
   /** Of the key that the host accepts. */
   readonly passphrase?: string | null;
   /** The fingerprints that ssh doesn't know yet, of the host and of those on the way to it. */
@@ -89,8 +96,10 @@ export function trialSshHost(facts: TrialHostFacts = {}): TrialSshHost {
     chmodSync(path, 0o755);
   };
 
-  const set = ({ password, passphrase, unknownKeys, reinstalled, down }: TrialHostFacts) => {
+  const set = (given: TrialHostFacts) => {
+    const { password, jumpPassword, passphrase, unknownKeys, reinstalled, down } = given;
     put("password", password);
+    put("jump-password", jumpPassword);
     put("passphrase", passphrase);
     put("unknown-keys", unknownKeys?.map((key) => `${key}\n`).join(""));
     put("reinstalled", reinstalled && "");
@@ -104,6 +113,7 @@ export function trialSshHost(facts: TrialHostFacts = {}): TrialSshHost {
     ssh,
     home,
     commands: () => lines("commands").filter((command) => command !== "true"),
+    answers: () => lines("answers"),
     runs: () => lines("runs").length,
     set,
     program: (name, script) => program(file(`programs/${name}`), `#!/bin/sh\n${script}\n`),
