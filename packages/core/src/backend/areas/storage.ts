@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { ArtifactRepo } from "../../artifacts/artifact-repo.ts";
 import { FileRepo } from "../../files/file-repo.ts";
 import { NodeWorkspaceFs } from "../../fs/local-files.ts";
+import { keepPrivate } from "../../fs/private-folder.ts";
 import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { plainHttpFetch } from "../../http/plain-http-fetch.ts";
 import { GroupRepo } from "../../projects/group-repo.ts";
@@ -56,6 +57,11 @@ export const storage: Area = {
 
 async function build({ platform }: Services): Promise<StorageServices> {
   const { configDir, dataDir, cipher, logger } = platform;
+  for (const folder of [configDir, dataDir]) {
+    await keepPrivate(folder).catch((error) =>
+      logger.error(`other accounts of this computer may read ${folder}`, error),
+    );
+  }
   const database = openDatabase(join(dataDir, "velmora.db"));
   const blobs = new BlobStore(database, join(dataDir, "blobs"));
   const configFiles = new NodeWorkspaceFs();
