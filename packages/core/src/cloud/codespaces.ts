@@ -57,7 +57,7 @@ export class Codespaces {
   /** The machine types on which the repository can run. */
   async machines(userId: string, repo: string, ref?: string): Promise<CodespaceMachine[]> {
     const query = ref ? `?ref=${encodeURIComponent(ref)}` : "";
-    const answer = await this.api(userId, `/repos/${repo}/codespaces/machines${query}`);
+    const answer = await this.api(userId, `${repoPath(repo)}/codespaces/machines${query}`);
     return MachineList.parse(answer).machines;
   }
 
@@ -95,7 +95,7 @@ export class Codespaces {
   /** Completes once the new codespace can be worked in. */
   async create(userId: string, wish: CodespaceWish): Promise<CodespaceSummary> {
     const { repo, ref, machine, idleTimeoutMinutes: idle_timeout_minutes } = wish;
-    const answer = await this.api(userId, `/repos/${repo}/codespaces`, {
+    const answer = await this.api(userId, `${repoPath(repo)}/codespaces`, {
       method: "POST",
       body: JSON.stringify({ ref: ref || undefined, machine, idle_timeout_minutes }),
     });
@@ -188,4 +188,12 @@ export class Codespaces {
   }
 }
 
-const pathOf = (name: string) => `/user/codespaces/${encodeURIComponent(name)}`;
+const pathOf = (name: string) => `/user/codespaces/${segment(name)}`;
+
+const repoPath = (repo: string) => `/repos/${repo.split("/").map(segment).join("/")}`;
+
+/** One part of an address. Dots alone would lead to another one. */
+function segment(name: string): string {
+  if (/^\.{0,2}$/.test(name)) throw new GitHubError(`“${name}” is no name at GitHub.`);
+  return encodeURIComponent(name);
+}

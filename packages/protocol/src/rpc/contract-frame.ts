@@ -34,7 +34,9 @@ export const TerminalSize = z.int().min(2).max(1000);
 export type TerminalSize = z.infer<typeof TerminalSize>;
 
 /** A repository as owner, slash and name. */
-export const Repo = z.string().regex(/^[\w.-]+\/[\w.-]+$/, "Use owner/repo.");
+export const Repo = z
+  .string()
+  .regex(/^(?!\.{1,2}\/)[\w.-]+\/(?!\.{1,2}$)[\w.-]+$/, "Use owner/repo.");
 export type Repo = z.infer<typeof Repo>;
 
 /** The state of the web search and of each search engine that it asks. */

@@ -5,7 +5,12 @@ import { Empty, Ok, type Procedures, Repo } from "../contract-frame.ts";
 
 const GitHubStatus = z.object({ connected: z.boolean(), login: z.string().optional() });
 const RepoAtRef = z.object({ repo: Repo, ref: z.string().max(250).optional() });
-const CodespaceName = z.object({ name: z.string() });
+const CodespaceName = z.object({
+  name: z
+    .string()
+    .max(200)
+    .regex(/^\w[\w.-]*$/),
+});
 
 /** The person's GitHub account and its codespaces. */
 export const githubProcedures = {

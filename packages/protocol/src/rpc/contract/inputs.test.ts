@@ -57,7 +57,14 @@ test.each<[string, object, string, unknown[], unknown[]]>([
   ["chat.react", { ...inSession, messageId: "m", on: true }, "emoji", [text(16)], ["", text(17)]],
   ["terminals.open", { ...inWorkspace, rows: 24 }, "cols", [2, 1_000], [1, 1_001]],
   ["git.stage", { ...inWorkspace, staged: true }, "paths", [[]], [Array(10_001).fill("a"), [""]]],
-  ["codespaces.machines", {}, "repo", ["a.b/c-d_e"], ["a", "a/", "a/b/c", "a/b?c"]],
+  [
+    "codespaces.machines",
+    {},
+    "repo",
+    ["a.b/c-d_e"],
+    ["a", "a/", "a/b/c", "a/b?c", "../user", "a/.."],
+  ],
+  ["codespaces.delete", {}, "name", ["a-b1"], ["..", "a/b", "", "-a"]],
   [
     "codespaces.create",
     { repo: "a/b", machine: "m" },
