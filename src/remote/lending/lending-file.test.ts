@@ -29,11 +29,19 @@ test("each server has its own entry, and changes that come at once all count", a
   expect(await read("http://studio")).toEqual({ ...NO_LENDING, scratch: true });
   expect(statSync(file).mode & 0o777).toBe(0o600);
   expect(readFileSync(file, "utf8")).toMatch(/^\{\n {2}"https.*\}\n$/s);
+});
 
-  writeFileSync(file, JSON.stringify({ [SERVER]: { scratch: "yes", ssh: ["b"] } }));
-  expect(await read()).toEqual(NO_LENDING);
+test("what can’t be read is off, and stays off when something else is changed", async () => {
+  const { file, change, read } = start();
+  const off = { ...NO_LENDING, home: false };
+  writeFileSync(file, JSON.stringify({ [SERVER]: { scratch: "yes", ssh: ["b"], home: false } }));
+  expect(await read()).toEqual({ ...off, ssh: ["b"] });
+  writeFileSync(file, JSON.stringify({ [SERVER]: { home: "no" }, "http://studio": [] }));
+  expect([await read(), await read("http://studio")]).toEqual([off, off]);
   writeFileSync(file, "{");
-  expect(await read()).toEqual(NO_LENDING);
+  expect(await read()).toEqual(off);
+  await change({ kind: "home", allowed: true });
+  expect([await read(), await read("http://studio")]).toEqual([NO_LENDING, off]);
 });
 
 test("connectors and addresses are lent by what they run and reach", async () => {

@@ -1,10 +1,9 @@
 import { readFile } from "node:fs/promises";
+import { codeOf } from "@velmora/core/code-of";
 import { replaceFile } from "@velmora/core/fs/replace-file";
-import { parseJson, rec } from "@velmora/core/loose-values";
+import { isRecord, parseJson } from "@velmora/core/loose-values";
 import { DeviceLending, NO_LENDING } from "@velmora/protocol/device-lending";
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
-
-const Entry = DeviceLending.partial();
 
 /** What the person lends the server now; whoever checks it asks anew each time. */
 export async function readLending(path: string, serverUrl: string): Promise<DeviceLending> {
@@ -27,10 +26,37 @@ export function changeLending(
   });
 }
 
-/** A file that can't be read lends nothing. */
-const readEntries = async (path: string): Promise<Readonly<Record<string, unknown>>> =>
-  rec(parseJson(await readFile(path, "utf8").catch(() => "")));
+type Entries = Readonly<Record<string, unknown>>;
 
-function lendingIn(entries: Readonly<Record<string, unknown>>, serverUrl: string): DeviceLending {
-  return { ...NO_LENDING, ...Entry.safeParse(entries[serverUrl]).data };
+/** What holds for servers without an entry, once nobody can tell which had one. */
+const ANY_SERVER = "*";
+
+/** What can't be read is off: the person may have refused it. */
+const OFF: DeviceLending = { ...NO_LENDING, home: false };
+
+async function readEntries(path: string): Promise<Entries> {
+  try {
+    const entries = parseJson(await readFile(path, "utf8"));
+    if (isRecord(entries)) return entries;
+  } catch (error) {
+    if (codeOf(error) === "ENOENT") return {};
+  }
+  return { [ANY_SERVER]: OFF };
+}
+
+function lendingIn(entries: Entries, serverUrl: string): DeviceLending {
+  const entry = entries[serverUrl] ?? entries[ANY_SERVER] ?? NO_LENDING;
+  if (!isRecord(entry)) return OFF;
+  const { shape } = DeviceLending;
+  const read = <Key extends keyof DeviceLending>(key: Key): DeviceLending[Key] => {
+    const { data = OFF[key] } = shape[key].safeParse(entry[key] ?? NO_LENDING[key]);
+    return data as DeviceLending[Key];
+  };
+  return {
+    scratch: read("scratch"),
+    ssh: read("ssh"),
+    connectors: read("connectors"),
+    http: read("http"),
+    home: read("home"),
+  };
 }
