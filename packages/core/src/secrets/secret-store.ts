@@ -117,6 +117,32 @@ export class SecretStore {
     return id;
   }
 
+  /** Saves a secret that a change refers to, and puts the old one back when the change is refused. */
+  async setFor<Result>(
+    secret: NewSecret & { readonly id: string },
+    change: () => Promise<Result>,
+  ): Promise<Result> {
+    const before = this.#database.get<StoredSecret>(
+      `SELECT ${STORED.join(", ")} FROM secrets WHERE id = ?`,
+      secret.id,
+    );
+    await this.set(secret);
+    try {
+      return await change();
+    } catch (error) {
+      this.delete(secret.id);
+      if (before) {
+        const marks = STORED.map(() => "?").join(", ");
+        const values = STORED.map((column) => before[column]);
+        this.#database.run(
+          `INSERT INTO secrets (${STORED.join(", ")}) VALUES (${marks})`,
+          ...values,
+        );
+      }
+      throw error;
+    }
+  }
+
   delete(id: string): void {
     this.#database.run("DELETE FROM secrets WHERE id = ?", id);
   }
@@ -135,6 +161,12 @@ export class SecretStore {
     return id;
   }
 }
+
+const STORED = [
+  ...(["id", "label", "kind", "ciphertext", "tail"] as const),
+  ...(["expires_at", "created_at", "rotated_at", "last_used_at"] as const),
+];
+type StoredSecret = Readonly<Record<(typeof STORED)[number], string | number | null>>;
 
 const LONGEST_ID = 48;
 

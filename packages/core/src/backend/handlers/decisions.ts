@@ -45,13 +45,14 @@ export const decisionHandlers: HandlerFamily = (services) => {
       settingErrors(async () => {
         const service = described(draft);
         const { id, name } = service;
+        if (draft.apiKey) service.apiKey = keyReference(id);
+        const place = saved().findIndex((each) => each.id === id);
+        const save = () =>
+          write(place === -1 ? [...saved(), service] : saved().with(place, service));
         if (draft.apiKey) {
           const secret = { id: keyId(id), label: `${name} key`, value: draft.apiKey };
-          await secrets.set({ ...secret, kind: "api_key" });
-          service.apiKey = keyReference(id);
-        }
-        const place = saved().findIndex((each) => each.id === id);
-        await write(place === -1 ? [...saved(), service] : saved().with(place, service));
+          await secrets.setFor({ ...secret, kind: "api_key" }, save);
+        } else await save();
         return changed();
       }),
 

@@ -42,7 +42,10 @@ import { withOverrides } from "./with-overrides.ts";
 export interface ImageRegistryDeps {
   readonly database: Database;
   readonly settings: Pick<SettingsService, "effective" | "set">;
-  readonly secrets: Pick<SecretStore, "forSettings" | "forUser" | "has" | "set" | "delete">;
+  readonly secrets: Pick<
+    SecretStore,
+    "forSettings" | "forUser" | "has" | "set" | "setFor" | "delete"
+  >;
   readonly env: Readonly<Record<string, string | undefined>>;
   readonly createAdapter: CreateMediaAdapter;
   readonly adapterDeps: ImageAdapterDeps;

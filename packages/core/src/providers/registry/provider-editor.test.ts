@@ -75,6 +75,18 @@ test("a saved provider is checked once, and keeps its place and its key when it 
   expect(trial.database.all("SELECT * FROM model_cache WHERE provider_id = 'mine'")).toEqual([]);
 });
 
+test("a refused save leaves the key as it was", async () => {
+  const { registry, secrets } = trial;
+  const refused = (id: string) =>
+    // Settings hold only addresses that can be called.
+    registry.save(draft({ id, apiKey: "other", baseUrl: "nowhere" }));
+  await registry.save(draft({ apiKey: "right" }));
+  await expect(refused("mine")).rejects.toThrow();
+  expect(await registry.rawKey("mine")).toBe("right");
+  await expect(refused("new")).rejects.toThrow();
+  expect(secrets.has("provider-new")).toBe(false);
+});
+
 test("an id that would be taken for a person's own is refused", async () => {
   for (const id of ["u-abcdefghij", "user-models"]) {
     const saving = trial.registry.save(draft({ id, apiKey: "right" }));

@@ -10,7 +10,7 @@ interface ProviderEditorDeps<Config> {
   /** The list in the settings, for text or for media, and where it stands there. */
   readonly providers: () => readonly Config[];
   readonly section: "providers" | "imageProviders";
-  readonly secrets: Pick<SecretStore, "set" | "delete">;
+  readonly secrets: Pick<SecretStore, "setFor" | "delete">;
   readonly keyIdOf: (providerId: string) => string;
   readonly known: KnownSettings;
 }
@@ -39,15 +39,22 @@ export class ProviderEditor<Config extends { readonly id: string; readonly apiKe
     // Settings can't refer to a person's own secret, which the key would be taken for.
     if (isPersonalProviderId(id) || isPersonalSecret(keyId)) throw unusableId(id);
     return this.#edits.run("providers", async () => {
-      if (key) {
-        await secrets.set({ id: keyId, label: `${name} API key`, kind: "api_key", value: key });
-      }
       const providers = this.#deps.providers();
       const stored = providers.findIndex((each) => each.id === id);
       const config = configFrom(key ? `\${secret:${keyId}}` : providers[stored]?.apiKey);
       // The change of the settings comes back as news, which would check the provider once more.
       known.expect(config);
-      await this.#write(stored === -1 ? [...providers, config] : providers.with(stored, config));
+      const write = () =>
+        this.#write(stored === -1 ? [...providers, config] : providers.with(stored, config));
+      if (key) {
+        const secret = {
+          id: keyId,
+          label: `${name} API key`,
+          kind: "api_key",
+          value: key,
+        } as const;
+        await secrets.setFor(secret, write);
+      } else await write();
       return config;
     });
   }

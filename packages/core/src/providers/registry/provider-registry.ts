@@ -44,7 +44,10 @@ import { PROBE_TIMEOUT_MS, probeToolCalling, type ToolProbe } from "./tool-probe
 export interface ProviderRegistryDeps {
   readonly database: Database;
   readonly settings: Pick<SettingsService, "effective" | "set">;
-  readonly secrets: Pick<SecretStore, "forSettings" | "forUser" | "has" | "set" | "delete">;
+  readonly secrets: Pick<
+    SecretStore,
+    "forSettings" | "forUser" | "has" | "set" | "setFor" | "delete"
+  >;
   readonly env: Readonly<Record<string, string | undefined>>;
   readonly createAdapter: CreateAdapter;
   readonly adapterDeps: AdapterDeps;
