@@ -40,6 +40,16 @@ export const SERVER_IMAGE = "images.velmora.example/velmora";
 export const UPDATE_PUBLIC_KEY = "";
 
 /**
+ * The browser extension, by whose ids browsers let it talk to the desktop app. A Chromium browser
+ * gives an id of its own to the extension from its store and to one that is loaded from a folder.
+ * Until an extension is published these are nobody's.
+ */
+export const BROWSER_EXTENSION = {
+  chromiumIds: ["okgblhdjoadbpbnffklppobcacpkknjm", "cbneihcgojeeniomfoldchfofbajinlp"],
+  firefoxId: "browser@velmora.example",
+} as const;
+
+/**
  * By what the downloads of the built-in dictation are checked, and where its model is: `modelUrl`
  * ends in "/" and names a fixed revision. The model's files are known by what `sha256sum` prints,
  * the runtime's packages by `npm view sherpa-onnx-darwin-x64@2.0.1 dist.integrity`. What can't be

@@ -5,6 +5,7 @@ import { extname, join } from "node:path";
 import { APP_CSP, artifactRuntimeCsp } from "@velmora/protocol/app";
 import { pathOps } from "../fs/path-ops.ts";
 import { FOR_EVER, sendPage, sendStream, sendText } from "./answers.ts";
+import { contentTypeOf } from "./content-type.ts";
 
 /** Answers a request for a path of the web app. */
 export type WebApp = (
@@ -43,7 +44,7 @@ export async function openWebApp(folder: string): Promise<WebApp> {
       return sendPage(response, await readFile(file.path, "utf8"), APP_CSP);
     }
     response.writeHead(200, {
-      "Content-Type": contentTypes[extension] ?? "application/octet-stream",
+      "Content-Type": contentTypeOf(file.path),
       "Content-Length": file.size,
       "X-Content-Type-Options": "nosniff",
       // Sandboxed pages, which have no origin, load their scripts from here.
@@ -75,24 +76,3 @@ async function fileIn(
   const facts = await stat(path).catch(() => null);
   return facts?.isFile() ? { path, size: facts.size } : null;
 }
-
-const contentTypes: Readonly<Record<string, string>> = {
-  ".js": "text/javascript; charset=utf-8",
-  ".mjs": "text/javascript; charset=utf-8",
-  ".css": "text/css; charset=utf-8",
-  ".json": "application/json",
-  ".map": "application/json",
-  ".svg": "image/svg+xml",
-  ".png": "image/png",
-  ".jpg": "image/jpeg",
-  ".jpeg": "image/jpeg",
-  ".webp": "image/webp",
-  ".gif": "image/gif",
-  ".ico": "image/x-icon",
-  ".woff2": "font/woff2",
-  ".woff": "font/woff",
-  ".ttf": "font/ttf",
-  ".wasm": "application/wasm",
-  ".txt": "text/plain; charset=utf-8",
-  ".webmanifest": "application/manifest+json",
-};
