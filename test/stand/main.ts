@@ -4,6 +4,7 @@
  *     npm run stand              the UI's build
  *     npm run stand -- --watch   the UI's sources; each change shows at once
  *     npm run stand -- --empty   a server that nobody has set up
+ *     npm run stand -- --sessions 2000     so many conversations more
  */
 import { parseArgs } from "node:util";
 import { watchedPages } from "./pages.ts";
@@ -13,12 +14,14 @@ const { values } = parseArgs({
   options: {
     watch: { type: "boolean", default: false },
     empty: { type: "boolean", default: false },
+    sessions: { type: "string" },
     port: { type: "string" },
   },
 });
 
 const stand = await startStand({
   empty: values.empty,
+  sessions: Number(values.sessions ?? 0),
   ...(values.port && { port: Number(values.port) }),
   ...(values.watch && { pages: watchedPages() }),
 });

@@ -5,17 +5,20 @@ import type { BackendPlatform } from "@velmora/core/backend/backend-platform";
 import { type Backend, createBackend } from "@velmora/core/backend/create-backend";
 import { type ModelServer, startModelServer } from "@velmora/testkit/model-server/model-server";
 import { buildRunner } from "../../packages/runner/scripts/build.ts";
-import { conversations, liveIn } from "./data/lived-in.ts";
-import { sceneRules } from "./data/scene.ts";
+import { liveIn, modelRules, models } from "./data/lived-in.ts";
+import { writePast } from "./data/past.ts";
+import { invitePeople, PASSWORD } from "./data/people.ts";
 import { openWindow } from "./open-window.ts";
 import { builtPages, type Pages } from "./pages.ts";
 import { startWebHost } from "./web-host.ts";
 
-export const ADMIN = { username: "ada", name: "Ada Lovelace", password: "correct horse battery" };
+export const ADMIN = { username: "ada", name: "Ada Lovelace", password: PASSWORD };
 
 export interface StandOptions {
   /** Nobody has set it up yet. */
   readonly empty?: boolean;
+  /** So many conversations more, without a word in them. */
+  readonly sessions?: number | undefined;
   readonly port?: number;
   /** By default the build. */
   readonly pages?: Pages;
@@ -38,22 +41,21 @@ export interface Stand {
  */
 export async function startStand({
   empty = false,
+  sessions,
   port,
   pages,
   platform,
 }: StandOptions = {}): Promise<Stand> {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), "velmora-stand-")));
-  const runnerDir = join(folder, "runners");
-  const models = await startModelServer({
-    rules: sceneRules(conversations.flatMap((c) => c.scenes)),
-  });
+  const [runnerDir, dataDir] = [join(folder, "runners"), join(folder, "data")];
+  const server = await startModelServer({ models, rules: modelRules });
   const [, shown] = await Promise.all([buildRunner(runnerDir), pages ?? builtPages()]);
   const backend = await createBackend({
     // Only a desktop app's backend opens folders of its own computer; the token makes it a server.
     surface: "desktop",
     setupToken: SETUP_TOKEN,
     configDir: folder,
-    dataDir: join(folder, "data"),
+    dataDir,
     cipher: { encrypt: async (text) => text, decrypt: async (text) => text },
     env: { ...process.env, HOME: folder },
     logger: { info: () => {}, error: (message, error) => console.error(message, error) },
@@ -70,16 +72,19 @@ export async function startStand({
       id: "local",
       type: "openai-compatible",
       name: "Our own server",
-      baseUrl: models.url("openai-compatible"),
+      baseUrl: server.url("openai-compatible"),
+      parallelRequests: 32,
     });
-    await liveIn(admin);
+    const { id: userId } = await admin.call("account.get", {});
+    const [ages] = await Promise.all([liveIn(admin, folder), invitePeople(backend, admin)]);
+    await writePast(dataDir, ages, { userId, more: sessions });
     admin.close();
   }
 
   return {
     origin: host.origin,
     backend,
-    models,
+    models: server,
     signIn: (username = ADMIN.username) => {
       const person = backend.accounts.list().find((user) => user.username === username);
       if (!person) throw new Error(`Nobody is called ${username}.`);
@@ -88,7 +93,7 @@ export async function startStand({
     async close() {
       await host.close();
       await backend.dispose();
-      await models.close();
+      await server.close();
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     },
   };

@@ -1,6 +1,5 @@
 import type { ModelRequest } from "@velmora/testkit/model-server/model-request";
-import type { Rule, Step } from "@velmora/testkit/model-server/script";
-import { quietSideRequests } from "@velmora/testkit/model-server/script";
+import { quietSideRequests, type Rule, type Step } from "@velmora/testkit/model-server/script";
 
 /** A message of a person, and what the model does at each of its requests until the turn ends. */
 export interface Scene {
@@ -19,22 +18,26 @@ export function sceneRules(scenes: readonly Scene[]): Rule[] {
 
 const otherwise: readonly Step[] = [
   {
-    text: "I’m the scripted model of the stand, so I only know a few answers. Ask one of the questions that you find in the sidebar’s conversations, and I’ll play it again.",
+    text: "I’m the stand’s scripted model, so I know few answers. Ask one of the questions from the conversations in the sidebar, word for word, and I’ll play it again.",
     pieces: 12,
   },
 ];
 
+/** By the newest message that belongs to a scene, and how often the model answered since. */
 function nextReply(scenes: readonly Scene[], { body }: ModelRequest): readonly Step[] {
-  const messages = Array.isArray(body.messages) ? body.messages : [];
-  const texts = messages.map((message) => JSON.stringify(message));
-  const isPerson = (text: string) => text.startsWith('{"role":"user"');
-  const asks = scenes.map((scene) => ({ scene, text: JSON.stringify(scene.ask).slice(1, -1) }));
-  for (let index = texts.length - 1; index >= 0; index--) {
-    const text = texts[index] ?? "";
-    const asked = isPerson(text) && asks.find((each) => text.includes(each.text));
-    if (!asked) continue;
-    const done = texts.slice(index).filter((later) => later.startsWith('{"role":"assistant"'));
-    return asked.scene.replies[done.length] ?? otherwise;
+  const messages = Array.isArray(body.messages) ? body.messages.map(asText) : [];
+  for (const [index, { role, text }] of [...messages.entries()].reverse()) {
+    const scene = role === "user" && scenes.find(({ ask }) => text.includes(inJson(ask)));
+    if (!scene) continue;
+    const answers = messages.slice(index).filter((later) => later.role === "assistant");
+    return scene.replies[answers.length] ?? otherwise;
   }
   return otherwise;
 }
+
+const inJson = (text: string) => JSON.stringify(text).slice(1, -1);
+
+const asText = (message: unknown) => ({
+  role: (message as { readonly role?: string }).role,
+  text: JSON.stringify(message),
+});
