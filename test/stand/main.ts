@@ -3,7 +3,8 @@
  *
  *     npm run stand              the UI's build
  *     npm run stand -- --watch   the UI's sources; each change shows at once
- *     npm run stand -- --empty   a server that nobody has set up
+ *     npm run stand -- --desktop the desktop app's windows with its own backend, in a browser
+ *     npm run stand -- --empty   nobody has set it up
  *     npm run stand -- --sessions 2000     so many conversations more
  */
 import { parseArgs } from "node:util";
@@ -13,6 +14,7 @@ import { ADMIN, SETUP_TOKEN, startStand } from "./stand.ts";
 const { values } = parseArgs({
   options: {
     watch: { type: "boolean", default: false },
+    desktop: { type: "boolean", default: false },
     empty: { type: "boolean", default: false },
     sessions: { type: "string" },
     port: { type: "string" },
@@ -20,16 +22,18 @@ const { values } = parseArgs({
 });
 
 const stand = await startStand({
-  empty: values.empty,
+  past: values.empty ? "new" : "full",
   sessions: Number(values.sessions ?? 0),
-  ...(values.port && { port: Number(values.port) }),
-  ...(values.watch && { pages: watchedPages() }),
+  desktop: values.desktop,
+  port: Number(values.port ?? 0),
+  ...(values.watch && { pages: watchedPages }),
 });
-console.log(
-  values.empty
-    ? `Set it up at ${stand.origin} with the setup token ${SETUP_TOKEN}.`
-    : `Open ${stand.origin} and sign in as ${ADMIN.username} with the password “${ADMIN.password}”.`,
-);
+const how = values.desktop
+  ? "."
+  : values.empty
+    ? ` and set it up with the token “${SETUP_TOKEN}”.`
+    : ` and sign in as “${ADMIN.username}” with the password “${ADMIN.password}”.`;
+console.log(`Open ${stand.origin}${how}`);
 
 for (const signal of ["SIGINT", "SIGTERM"] as const) {
   process.once(signal, async () => {

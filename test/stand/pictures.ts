@@ -4,7 +4,8 @@
  *     npm run pictures -- home sign-in        (without a name: all)
  *     npm run pictures -- /settings/general   (any address of the app)
  *
- * They are in the folder that it prints. `--out FOLDER` chooses another.
+ * They are in the folder that it prints. `--out FOLDER` chooses another,
+ * `--desktop` shows windows of the desktop app.
  */
 import { mkdirSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -17,7 +18,10 @@ import { startStand } from "./stand.ts";
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
-  options: { out: { type: "string", default: join(tmpdir(), `velmora-pictures-${process.pid}`) } },
+  options: {
+    desktop: { type: "boolean", default: false },
+    out: { type: "string", default: join(tmpdir(), `velmora-pictures-${process.pid}`) },
+  },
 });
 const names = positionals.length > 0 ? positionals : Object.keys(screens);
 const chosen = names.map((name): [string, Screen] => {
@@ -28,7 +32,10 @@ const chosen = names.map((name): [string, Screen] => {
 
 const sizes = { wide: { width: 1280, height: 800 }, narrow: { width: 390, height: 800 } };
 
-const [stand, browser] = await Promise.all([startStand(), startBrowser()]);
+const [stand, browser] = await Promise.all([
+  startStand({ desktop: values.desktop }),
+  startBrowser(),
+]);
 mkdirSync(values.out, { recursive: true });
 let problems = 0;
 for (const [name, screen] of chosen) {

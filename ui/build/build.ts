@@ -3,7 +3,15 @@
  * build. A start never waits for more than that, and a build that fails leaves the last good one.
  */
 import { createHash } from "node:crypto";
-import { existsSync, globSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  globSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { join, resolve } from "node:path";
 import { build } from "vite";
 
@@ -28,6 +36,16 @@ const isBuilt =
   readFileSync(stampFile, "utf8") === stamp;
 
 if (!isBuilt) {
-  await build({ configFile: join(import.meta.dirname, "vite.config.ts"), logLevel: "warn" });
+  // Aside first: others may serve the last build meanwhile, or be building as well.
+  const folder = join(root, "dist/ui");
+  const [next, last] = [`${folder}-next-${process.pid}`, `${folder}-last-${process.pid}`];
+  await build({
+    configFile: join(import.meta.dirname, "vite.config.ts"),
+    logLevel: "warn",
+    build: { outDir: next },
+  });
+  if (existsSync(folder)) renameSync(folder, last);
+  renameSync(next, folder);
+  rmSync(last, { recursive: true, force: true });
   writeFileSync(stampFile, stamp);
 }

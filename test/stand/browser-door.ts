@@ -9,6 +9,7 @@ import { APP } from "@velmora/protocol/app";
 import { appError, RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { OIDC_PATH } from "@velmora/protocol/ws-auth";
 import { originOf, webClient } from "./browser-client.ts";
+import type { Door } from "./door.ts";
 import { openWindow } from "./open-window.ts";
 
 /** What a route tells the browser; `token` starts a sign-in that the browser keeps, null ends it. */
@@ -31,8 +32,16 @@ type Route = (call: Call) => Answer | Promise<Answer>;
 const FLOW_COOKIE = "velmora_oidc";
 const keep = "HttpOnly; SameSite=Lax; Path=/";
 
-/** The addresses at which a browser signs in and out. Answers whether the path is one of them. */
-export function signInRoutes(backend: Backend) {
+/** Browsers keep their sign-in as a cookie, which they get at the addresses of a server's sign-ins. */
+export function browserDoor(backend: () => Backend): Door {
+  return {
+    client: webClient,
+    token: cookieToken,
+    answer: (request, response, path) => signInRoutes(backend())(request, response, path),
+  };
+}
+
+function signInRoutes(backend: Backend) {
   const site = (request: IncomingMessage) => ({ name: APP.name, origin: originOf(request) });
 
   /** The procedure knows the rules, and whom it may let in. */
