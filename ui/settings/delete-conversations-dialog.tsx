@@ -1,11 +1,10 @@
 import { useLocation, useNavigate } from "@tanstack/react-router";
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
 import { toast } from "sonner";
 import { rpcClient } from "../client/rpc-client.ts";
 import { useCurrentTab } from "../client/tab-routes.ts";
-import { Button } from "../kit/button.tsx";
-import { Dialog, DialogClose, DialogFooter, DialogRoot } from "../kit/dialog.tsx";
 import { Field } from "../kit/field.tsx";
+import { FormDialog } from "../kit/form-dialog.tsx";
 import { TextInput } from "../kit/text-input.tsx";
 import { useActionError } from "./use-action-error.ts";
 
@@ -21,11 +20,8 @@ export function DeleteConversationsDialog({ open, onOpenChange }: DeleteConversa
   const [word, setWord] = useState("");
   const [running, setRunning] = useState(false);
   const leaveConversation = useLeaveConversation();
-  const isConfirmed = word.trim() === DELETE_CONFIRM_WORD;
 
-  const deleteAll = async (event: FormEvent) => {
-    event.preventDefault();
-    if (!isConfirmed || running) return;
+  const deleteAll = async () => {
     setRunning(true);
     await run(async () => {
       const { deleted } = await rpcClient.call("privacy.deleteConversations", {});
@@ -37,32 +33,29 @@ export function DeleteConversationsDialog({ open, onOpenChange }: DeleteConversa
   };
 
   return (
-    <DialogRoot open={open} onOpenChange={(next) => !running && onOpenChange(next)}>
-      <Dialog
-        title="Delete all conversations?"
-        description="Every chat and Code session is deleted with its messages, files and artifacts. Projects stay, without their chats. This can’t be undone."
-        width={460}
-      >
-        <form onSubmit={deleteAll}>
-          <Field label={`Type ${DELETE_CONFIRM_WORD} to confirm`} error={error ?? undefined}>
-            <TextInput
-              autoFocus
-              autoComplete="off"
-              spellCheck={false}
-              value={word}
-              onChange={(event) => setWord(event.target.value)}
-              className="font-mono"
-            />
-          </Field>
-          <DialogFooter>
-            <DialogClose render={<Button disabled={running}>Cancel</Button>} />
-            <Button type="submit" variant="danger" disabled={!isConfirmed} loading={running}>
-              Delete all conversations
-            </Button>
-          </DialogFooter>
-        </form>
-      </Dialog>
-    </DialogRoot>
+    <FormDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title="Delete all conversations?"
+      description="Every chat and Code session is deleted with its messages, files and artifacts. Projects stay, without their chats. This can’t be undone."
+      width={460}
+      submitLabel="Delete all conversations"
+      tone="danger"
+      canSubmit={word.trim() === DELETE_CONFIRM_WORD}
+      pending={running}
+      onSubmit={deleteAll}
+    >
+      <Field label={`Type ${DELETE_CONFIRM_WORD} to confirm`} error={error ?? undefined}>
+        <TextInput
+          autoFocus
+          autoComplete="off"
+          spellCheck={false}
+          value={word}
+          onChange={(event) => setWord(event.target.value)}
+          className="font-mono"
+        />
+      </Field>
+    </FormDialog>
   );
 }
 

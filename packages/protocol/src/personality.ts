@@ -6,8 +6,8 @@ export const CUSTOM_PERSONALITY_LIMIT = 20;
 /** A personality that the person wrote; chosen as `custom:` and its id. */
 export const CustomPersonality = z.object({
   id: z.string().regex(/^[A-Za-z0-9_-]{1,64}$/),
-  name: z.string().trim().min(1).max(80),
-  instructions: z.string().trim().min(1).max(CUSTOM_PERSONALITY_MAX),
+  name: z.string().trim().min(1, "Give the mode a name.").max(80),
+  instructions: z.string().trim().min(1, "Say how it should answer.").max(CUSTOM_PERSONALITY_MAX),
 });
 export type CustomPersonality = z.infer<typeof CustomPersonality>;
 
