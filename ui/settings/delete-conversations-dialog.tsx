@@ -3,10 +3,10 @@ import { useState } from "react";
 import { toast } from "sonner";
 import { rpcClient } from "../client/rpc-client.ts";
 import { useCurrentTab } from "../client/tab-routes.ts";
+import { useActionError } from "../client/use-action-error.ts";
 import { Field } from "../kit/field.tsx";
 import { FormDialog } from "../kit/form-dialog.tsx";
 import { TextInput } from "../kit/text-input.tsx";
-import { useActionError } from "./use-action-error.ts";
 
 export const DELETE_CONFIRM_WORD = "DELETE";
 

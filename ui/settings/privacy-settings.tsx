@@ -2,6 +2,7 @@ import { Download } from "lucide-react";
 import { useState } from "react";
 import { saveBlob } from "../client/blob-url.ts";
 import { rpcClient } from "../client/rpc-client.ts";
+import { useActionError } from "../client/use-action-error.ts";
 import { useDialogState } from "../client/use-dialog-state.ts";
 import { Button } from "../kit/button.tsx";
 import { Select } from "../kit/select.tsx";
@@ -9,7 +10,6 @@ import { SelectSetting } from "./choice-setting.tsx";
 import { DeleteConversationsDialog } from "./delete-conversations-dialog.tsx";
 import { SettingRow } from "./setting-row.tsx";
 import { SettingsSection } from "./settings-section.tsx";
-import { useActionError } from "./use-action-error.ts";
 import { usePrefSetting } from "./use-pref-setting.ts";
 
 export const RETENTION_OPTIONS = [

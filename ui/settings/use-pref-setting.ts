@@ -1,7 +1,7 @@
 import { usePrefs, useResetPref, useSetPref } from "../client/prefs-queries.ts";
+import { useActionError } from "../client/use-action-error.ts";
 import { getAtPath } from "../client/value-path.ts";
 import type { SettingBinding } from "./setting-binding.ts";
-import { useActionError } from "./use-action-error.ts";
 
 /** One of the person's own preferences. The caller names the type that the path leads to. */
 export function usePrefSetting<Value = unknown>(path: string[]): SettingBinding<Value | undefined> {

@@ -4,9 +4,9 @@ import { queryClient } from "../client/query-client.ts";
 import { queryKeys } from "../client/query-keys.ts";
 import { rpcClient } from "../client/rpc-client.ts";
 import { useSettings } from "../client/settings-queries.ts";
+import { useActionError } from "../client/use-action-error.ts";
 import { getAtPath, setAtPath } from "../client/value-path.ts";
 import type { SettingBinding } from "./setting-binding.ts";
-import { useActionError } from "./use-action-error.ts";
 
 const reload = () => void queryClient.invalidateQueries({ queryKey: queryKeys.settings });
 

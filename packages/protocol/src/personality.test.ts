@@ -13,7 +13,7 @@ test.each([
   ["custom:poet", [pirate], "selected: Choose an existing custom mode."],
   ["custom:", [pirate], "selected: Invalid"],
   ["relaxed", [pirate, pirate], "customModes: Custom mode ids must be unique."],
-  ["relaxed", [{ ...pirate, instructions: "  " }], "customModes.0.instructions: Too small"],
+  ["relaxed", [{ ...pirate, instructions: "  " }], "customModes.0.instructions: Say how"],
   [
     "relaxed",
     Array.from({ length: 21 }, (_, n) => ({ ...pirate, id: `p${n}` })),

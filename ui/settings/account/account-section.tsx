@@ -3,12 +3,12 @@ import { useState } from "react";
 import { logOut, resetConnection } from "../../client/auth-flows.ts";
 import { desktopBridge } from "../../client/platform.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
+import { useActionError } from "../../client/use-action-error.ts";
 import { useDialogState } from "../../client/use-dialog-state.ts";
 import { Button } from "../../kit/button.tsx";
 import { ConfirmDialog } from "../../kit/confirm-dialog.tsx";
 import { SettingRow } from "../setting-row.tsx";
 import { SettingsSection } from "../settings-section.tsx";
-import { useActionError } from "../use-action-error.ts";
 import { PasswordDialog } from "./password-dialog.tsx";
 
 export function AccountSection({ account }: { account: UserSummary }) {

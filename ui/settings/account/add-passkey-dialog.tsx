@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { toast } from "sonner";
 import { addPasskey } from "../../client/passkeys.ts";
+import { useActionError } from "../../client/use-action-error.ts";
 import { Field } from "../../kit/field.tsx";
 import { FormDialog } from "../../kit/form-dialog.tsx";
 import { TextInput } from "../../kit/text-input.tsx";
-import { useActionError } from "../use-action-error.ts";
 import { clientLabel } from "./client-label.ts";
 
 interface AddPasskeyDialogProps {

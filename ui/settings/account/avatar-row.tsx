@@ -1,9 +1,9 @@
 import type { UserSummary } from "@velmora/protocol/accounts";
 import { type ChangeEvent, useRef, useState } from "react";
 import { uploadFile } from "../../client/upload-file.ts";
+import { useActionError } from "../../client/use-action-error.ts";
 import { Button } from "../../kit/button.tsx";
 import { SettingRow } from "../setting-row.tsx";
-import { useActionError } from "../use-action-error.ts";
 import { ProfilePhoto } from "./profile-photo.tsx";
 import { updateAccount } from "./update-account.ts";
 

@@ -1,7 +1,7 @@
 import type { UserSummary } from "@velmora/protocol/accounts";
+import { useActionError } from "../../client/use-action-error.ts";
 import { TextInput } from "../../kit/text-input.tsx";
 import { SettingRow } from "../setting-row.tsx";
-import { useActionError } from "../use-action-error.ts";
 import { useDebouncedText } from "../use-debounced-text.ts";
 import { updateAccount } from "./update-account.ts";
 

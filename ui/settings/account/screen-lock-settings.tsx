@@ -1,13 +1,13 @@
 import type { AutoLockMinutes, ScreenLockStatus } from "@velmora/protocol/accounts";
 import { rpcClient } from "../../client/rpc-client.ts";
 import { useScreenLockStatus } from "../../client/screen-lock.ts";
+import { useActionError } from "../../client/use-action-error.ts";
 import { useDialogState } from "../../client/use-dialog-state.ts";
 import { Button } from "../../kit/button.tsx";
 import { Select } from "../../kit/select.tsx";
 import { settingMeta } from "../setting-meta.ts";
 import { SettingRow } from "../setting-row.tsx";
 import { SettingsSection } from "../settings-section.tsx";
-import { useActionError } from "../use-action-error.ts";
 import { lockKindInText } from "./lock-kind.ts";
 import { ScreenLockDialog } from "./screen-lock-dialog.tsx";
 import { TurnOffScreenLockDialog } from "./turn-off-screen-lock-dialog.tsx";

@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import { useActionError } from "../use-action-error.ts";
+import { useActionError } from "../../client/use-action-error.ts";
 
 /** One of the lists of ways into the account, asked anew at each showing, and changes to it. */
 export function useAccountList<List>(queryKey: readonly string[], fetch: () => Promise<List>) {

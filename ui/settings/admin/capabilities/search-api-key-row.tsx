@@ -4,10 +4,10 @@ import { queryClient } from "../../../client/query-client.ts";
 import { queryKeys } from "../../../client/query-keys.ts";
 import { rpcClient } from "../../../client/rpc-client.ts";
 import { useSecrets } from "../../../client/secret-queries.ts";
+import { useActionError } from "../../../client/use-action-error.ts";
 import { Button } from "../../../kit/button.tsx";
 import { SecretKeyInput } from "../../secret-key-input.tsx";
 import { SettingRow } from "../../setting-row.tsx";
-import { useActionError } from "../../use-action-error.ts";
 import { useServerSetting } from "../../use-server-setting.ts";
 
 const names = { brave: "Brave Search", tavily: "Tavily" };

@@ -2,9 +2,9 @@ import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { queryKeys } from "../../../client/query-keys.ts";
 import { rpcClient } from "../../../client/rpc-client.ts";
+import { useActionError } from "../../../client/use-action-error.ts";
 import { Button } from "../../../kit/button.tsx";
 import { SettingRow } from "../../setting-row.tsx";
-import { useActionError } from "../../use-action-error.ts";
 import { searchStatusText, specialEngineLines } from "./search-status-text.ts";
 
 export function SearchStatusRow() {

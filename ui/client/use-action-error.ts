@@ -1,6 +1,6 @@
 import { useCallback, useState } from "react";
 import { toast } from "sonner";
-import { describeError } from "../client/describe-error.ts";
+import { describeError } from "./describe-error.ts";
 
 export interface ActionErrorOptions {
   /** Shows a failure as a notice instead of keeping it. */
