@@ -7,12 +7,16 @@ interface Props {
   readonly language: string;
 }
 
-/** A file with its change, opened where the change begins. */
+/** A file with its change, within an element that scrolls, opened where the change begins. */
 export function ChangePreviewBody({ rows, language }: Props) {
   const body = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const changed = body.current?.querySelector('[data-kind="remove"], [data-kind="add"]');
-    changed?.scrollIntoView({ block: "center" });
+    const scroller = body.current?.parentElement;
+    if (!changed || !scroller) return;
+    // `scrollIntoView` would move the dialog around it too.
+    const distance = changed.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+    scroller.scrollTop += distance - scroller.clientHeight / 2;
   }, []);
   return (
     <div ref={body} className="w-max min-w-full py-2">

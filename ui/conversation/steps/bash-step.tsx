@@ -1,6 +1,7 @@
 import { useContext, useState } from "react";
 import { formatElapsed } from "../../client/format-elapsed.ts";
 import { useNowTicker } from "../../client/use-now-ticker.ts";
+import { classNames } from "../../kit/class-names.ts";
 import { ThinkingDots } from "../../kit/thinking-dots.tsx";
 import { CommandBlock } from "../commands/command-block.tsx";
 import type { ToolStep } from "../transcript-types.ts";
@@ -28,7 +29,14 @@ export function BashStep({ step }: { step: ToolStep }) {
         )}
         <span className="truncate">{asString(description) || asString(command)}</span>
         {note && (
-          <span className={ended?.exitCode === 0 ? "text-muted" : "text-danger-text"}>{note}</span>
+          <span
+            className={classNames(
+              ended?.note ? "truncate" : "shrink-0",
+              ended?.exitCode === 0 ? "text-muted" : "text-danger-text",
+            )}
+          >
+            {note}
+          </span>
         )}
       </DisclosureButton>
       <span role="status" className="sr-only">
