@@ -1,4 +1,5 @@
 import { createHashHistory, createRouter } from "@tanstack/react-router";
+import { AppErrorScreen } from "./app-error-screen.tsx";
 import { lastTabRedirect, readLastTab } from "./last-tab.ts";
 import { routeTree } from "./route-tree.tsx";
 import { parseSearch, stringifySearch } from "./search-text.ts";
@@ -14,4 +15,5 @@ export const AppRouter = createRouter({
   parseSearch,
   stringifySearch,
   scrollRestoration: false,
+  defaultErrorComponent: AppErrorScreen,
 });
