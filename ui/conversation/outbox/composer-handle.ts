@@ -4,6 +4,9 @@ import type { Part } from "@velmora/protocol/messages";
 export interface ComposerHandle {
   /** On a new line after what stands there. */
   append(text: string): void;
+  setText(text: string): void;
+  /** Names a file or folder, as "@" and a choice from the list do. */
+  mention(path: string): void;
   focus(): void;
 }
 

@@ -1,0 +1,63 @@
+import { Cloud, Folder, FolderPlus } from "lucide-react";
+import { toast } from "sonner";
+import { byLastUsed } from "../../client/by-last-used.ts";
+import { describeError } from "../../client/describe-error.ts";
+import { desktopBridge } from "../../client/platform.ts";
+import { queryClient } from "../../client/query-client.ts";
+import { queryKeys } from "../../client/query-keys.ts";
+import { rpcClient } from "../../client/rpc-client.ts";
+import { useOpenSettings } from "../../client/settings-address.ts";
+import { workspaceLabel } from "../../client/workspace-label.ts";
+import { useWorkspaces } from "../../client/workspace-queries.ts";
+import { pickTrustedFolder } from "../../client/workspace-trust.ts";
+import { MenuItem, MenuSeparator } from "../../kit/menu.tsx";
+import { Submenu } from "../../kit/submenu.tsx";
+
+/** Lets the conversation work in a folder. */
+export function AddFolderMenu({ onAddFolder }: { onAddFolder: (workspaceId: string) => void }) {
+  const { data: workspaces = [] } = useWorkspaces();
+  const openSettings = useOpenSettings();
+  const folders = byLastUsed(workspaces.filter(({ available, scratch }) => available && !scratch));
+
+  const openFolder = async () => {
+    try {
+      const path = await pickTrustedFolder();
+      if (path === null) return;
+      const { id } = await rpcClient.call("workspaces.addLocal", { path });
+      await queryClient.invalidateQueries({ queryKey: queryKeys.workspaces });
+      onAddFolder(id);
+    } catch (error) {
+      toast.error(describeError(error).message);
+    }
+  };
+
+  return (
+    <Submenu label="Add folder" icon={FolderPlus}>
+      {folders.map((folder) => (
+        <MenuItem
+          key={folder.id}
+          icon={Folder}
+          description={folder.kind === "ssh" ? undefined : folder.root}
+          onClick={() => onAddFolder(folder.id)}
+        >
+          {workspaceLabel(folder)}
+        </MenuItem>
+      ))}
+      {folders.length > 0 && <MenuSeparator />}
+      {desktopBridge ? (
+        <MenuItem icon={FolderPlus} onClick={openFolder}>
+          Open folder…
+        </MenuItem>
+      ) : (
+        !folders.length && (
+          <MenuItem disabled description="Folders on your computer come from the desktop app.">
+            No folder available
+          </MenuItem>
+        )
+      )}
+      <MenuItem icon={Cloud} onClick={() => openSettings("cloud")}>
+        Use a codespace…
+      </MenuItem>
+    </Submenu>
+  );
+}
