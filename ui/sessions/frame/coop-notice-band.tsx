@@ -1,0 +1,40 @@
+import { Button } from "../../kit/button.tsx";
+import { useCoop } from "../../conversation/coop/coop-context.ts";
+import { possessive } from "../../conversation/coop/coop-texts.ts";
+import type { SessionState } from "../../conversation/session-state.ts";
+import { sessionStores } from "../../conversation/session-stores.ts";
+
+const lineClass = "flex items-center gap-2 px-2 py-1 text-sm text-secondary";
+
+/** What keeps a shared session from going on, above the message box. */
+export function CoopNoticeBand({ live }: { live: SessionState }) {
+  const { shared, ended, hostAway, hostName, sessionId } = useCoop();
+  if (!shared || ended || !sessionId) return null;
+  const isServer = live.session?.coop?.hostedOn === "server";
+  const host = possessive(hostName);
+  return (
+    <>
+      {hostAway && (
+        <p role="status" className={lineClass}>
+          {isServer
+            ? `${host} server can’t be reached right now`
+            : `${host} computer is asleep or offline`}
+          : the session continues when it’s back. Anything you send until then stays in the message
+          box.
+        </p>
+      )}
+      {live.coopNotice && (
+        <p role="status" className={lineClass}>
+          {live.coopNotice}
+          <Button
+            size="xs"
+            variant="ghost"
+            onClick={() => sessionStores.showCoopNotice(sessionId, null)}
+          >
+            Dismiss
+          </Button>
+        </p>
+      )}
+    </>
+  );
+}
