@@ -31,7 +31,8 @@ export function NameDialog({ open, onOpenChange, title, description, ...form }: 
   );
 }
 
-interface FormProps extends Omit<NameDialogProps, "open" | "onOpenChange" | "title" | "description"> {
+interface FormProps
+  extends Omit<NameDialogProps, "open" | "onOpenChange" | "title" | "description"> {
   onDone: () => void;
 }
 
@@ -58,7 +59,6 @@ function NameForm({ label, confirm, initial = "", maxLength = 80, onSubmit, onDo
     <form onSubmit={submit}>
       <Field label={label}>
         <TextInput
-          // biome-ignore lint/a11y/noAutofocus: the one field of a dialog that the person opened
           autoFocus
           value={name}
           maxLength={maxLength}

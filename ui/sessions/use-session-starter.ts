@@ -1,14 +1,14 @@
 import { useNavigate } from "@tanstack/react-router";
 import type { Part } from "@velmora/protocol/messages";
-import type { CallInput } from "@velmora/protocol/rpc/jsonrpc";
 import type { contract } from "@velmora/protocol/rpc/contract";
+import type { CallInput } from "@velmora/protocol/rpc/jsonrpc";
 import { useRef, useState } from "react";
 import { toast } from "sonner";
 import { describeError } from "../client/describe-error.ts";
 import { lendSshHost } from "../client/lend-ssh-host.ts";
+import { useOwnPrefs } from "../client/prefs-queries.ts";
 import { queryClient } from "../client/query-client.ts";
 import { queryKeys } from "../client/query-keys.ts";
-import { useOwnPrefs } from "../client/prefs-queries.ts";
 import { rpcClient } from "../client/rpc-client.ts";
 import { ensureScratchConsent } from "../client/scratch-consent.ts";
 import { useSplitCell } from "../client/split-cell.ts";
@@ -42,7 +42,10 @@ export function useSessionStarter(attachments: ComposerTray) {
         ...params,
       });
       sessionId = session.id;
-      const parts: Part[] = [...attachments.parts, ...(text ? [{ type: "text", text } as const] : [])];
+      const parts: Part[] = [
+        ...attachments.parts,
+        ...(text ? [{ type: "text", text } as const] : []),
+      ];
       await rpcClient.call("chat.send", { sessionId, parts });
       attachments.clear();
       if (cell) cell.openSession(sessionId);

@@ -3,7 +3,7 @@ import { type Message, messageText } from "@velmora/protocol/messages";
 import { unescapeTags } from "@velmora/protocol/tags";
 import type { ArtifactSummary } from "@velmora/protocol/workspaces";
 import { type ComponentType, memo, type ReactNode } from "react";
-import { turnCards } from "../cards/turn-card-table.ts";
+import { turnCards } from "../cards/turn-card-table.tsx";
 import { ReactionBar } from "../coop/reaction-bar.tsx";
 import { ProseMarkdown } from "../markdown/prose-markdown.tsx";
 import type { MessageReaction } from "../reactions.ts";

@@ -25,7 +25,7 @@ export function CompactionNotice({ message, noun }: { message: Message; noun: st
       </button>
       {isOpen && (
         <div className="mt-2 border-l-2 pl-4">
-          <ProseMarkdown text={messageText(message.parts)} />
+          <ProseMarkdown text={messageText(message.parts)} streaming={false} />
         </div>
       )}
     </div>

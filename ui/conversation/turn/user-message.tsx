@@ -174,7 +174,7 @@ function Attachments({ message }: { message: Message }) {
         return (
           <ImageThumbnail
             key={key}
-            images={gallery}
+            group={gallery}
             index={images.indexOf(part)}
             className="max-h-40 max-w-60 object-cover"
           />

@@ -1,8 +1,8 @@
-import { Button } from "../../kit/button.tsx";
 import { useCoop } from "../../conversation/coop/coop-context.ts";
 import { possessive } from "../../conversation/coop/coop-texts.ts";
 import type { SessionState } from "../../conversation/session-state.ts";
 import { sessionStores } from "../../conversation/session-stores.ts";
+import { Button } from "../../kit/button.tsx";
 
 const lineClass = "flex items-center gap-2 px-2 py-1 text-sm text-secondary";
 

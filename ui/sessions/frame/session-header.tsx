@@ -85,9 +85,7 @@ function TitleMenu({ session }: { session: SessionSummary }) {
           <MenuItem
             onClick={() =>
               // The list shows soon enough whether it worked.
-              rpcClient
-                .call("sessions.update", { id, pinned: pinnedAt === null })
-                .catch(() => {})
+              rpcClient.call("sessions.update", { id, pinned: pinnedAt === null }).catch(() => {})
             }
           >
             {pinnedAt === null ? "Pin" : "Unpin"}

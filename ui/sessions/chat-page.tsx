@@ -1,0 +1,159 @@
+import { useNavigate, useParams } from "@tanstack/react-router";
+import { useState } from "react";
+import { useIsUnifiedChat } from "../client/app-info.ts";
+import { rpcClient } from "../client/rpc-client.ts";
+import type { ComposerCommand } from "../composer/composer-command.ts";
+import { MessageComposer } from "../composer/message-composer.tsx";
+import { ModelEffortControls } from "../composer/models/model-effort-controls.tsx";
+import { useAnswerWithGroups } from "../conversation/coop/answer-with-groups.ts";
+import { AnswerWithMenu } from "../conversation/coop/answer-with-menu.tsx";
+import { CoopContext } from "../conversation/coop/coop-context.ts";
+import { coopReadOnlyNotice, guestSlashCommands } from "../conversation/coop/guest-composer.ts";
+import { TypingLine } from "../conversation/coop/typing-line.tsx";
+import { StatusLine } from "../conversation/status-line.tsx";
+import { FileDropZone } from "../kit/file-drop-zone.tsx";
+import { GoalBar } from "./commands/goal-bar.tsx";
+import { goalCommand } from "./commands/goal-command.ts";
+import { announceLoops, loopCommand } from "./commands/loop-command.ts";
+import { CoopNoticeBand } from "./frame/coop-notice-band.tsx";
+import { CoworkOffer } from "./frame/cowork-offer.tsx";
+import { LoadFailure } from "./frame/load-failure.tsx";
+import { SessionHeader } from "./frame/session-header.tsx";
+import { TranscriptColumn } from "./frame/transcript-column.tsx";
+import { updateSession } from "./frame/update-session.ts";
+import { useSessionChoices } from "./frame/use-session-choices.ts";
+import { useSessionModel } from "./frame/use-session-model.ts";
+import { type SessionPage, useSessionPage } from "./frame/use-session-page.ts";
+import { TemporaryChatHeader } from "./home/temporary-chat-header.tsx";
+
+/** One conversation, live, with the box to go on with it. */
+export default function ChatPage() {
+  const { sessionId = "" } = useParams({ strict: false }) as { sessionId?: string };
+  const page = useSessionPage(sessionId);
+  const navigate = useNavigate();
+  const { live, session, coop, attachments, outbox, scroll } = page;
+  if (live.status === "error") return <LoadFailure message={live.error} />;
+
+  const offersCowork = session && !session.temporary && !page.isGuest;
+  return (
+    <CoopContext value={coop}>
+      <FileDropZone
+        onFiles={(files) => attachments.add(files)}
+        className="flex min-h-0 flex-1 flex-col"
+      >
+        {session?.temporary ? (
+          <TemporaryChatHeader onLeave={() => navigate({ to: "/" })} />
+        ) : (
+          <SessionHeader session={session} />
+        )}
+        <TranscriptColumn
+          sessionId={sessionId}
+          live={live}
+          scroll={scroll}
+          onQuote={page.quote}
+          status={<StatusLine sessionId={sessionId} withActivity />}
+          outbox={outbox.actions}
+          footer={
+            offersCowork && (
+              <CoworkOffer
+                sessionId={sessionId}
+                messages={live.messages}
+                running={page.busy || live.outbox.length > 0}
+              />
+            )
+          }
+        />
+        <div className="mx-auto w-full max-w-[calc(var(--vm-transcript-max)+48px)] px-6 pb-4 narrow:px-2 narrow:pb-2">
+          <CoopNoticeBand live={live} />
+          <ChatComposer sessionId={sessionId} page={page} />
+        </div>
+      </FileDropZone>
+    </CoopContext>
+  );
+}
+
+function ChatComposer({ sessionId, page }: { sessionId: string; page: SessionPage }) {
+  const { live, session, coop, isGuest, outbox, attachments } = page;
+  const [isModelOpen, setIsModelOpen] = useState(false);
+  const model = useSessionModel(session, coop);
+  const choices = useSessionChoices(isGuest ? null : session);
+  const answerModels = useAnswerWithGroups(coop).flatMap(({ models }) => models);
+  const commands = useChatCommands(sessionId, page, () => setIsModelOpen(true));
+  const hasGoal = useIsUnifiedChat() && !coop.shared && session?.goal;
+
+  return (
+    <MessageComposer
+      ref={page.composer}
+      variant="reply"
+      autoFocus
+      draftKey={page.draftKey}
+      temporary={Boolean(session?.temporary)}
+      attachments={attachments}
+      {...choices}
+      model={model}
+      anyModel={isGuest}
+      readOnly={coopReadOnlyNotice(coop)}
+      answerModels={answerModels}
+      onTyping={coop.typing}
+      above={
+        coop.shared ? (
+          <TypingLine live={live} coop={coop} />
+        ) : (
+          hasGoal && <GoalBar sessionId={sessionId} goal={hasGoal} />
+        )
+      }
+      streaming={page.busy}
+      commands={guestSlashCommands(coop, commands)}
+      onSubmit={outbox.send}
+      onStop={outbox.stop}
+      footerCenter={
+        session?.temporary
+          ? "Deleted when you leave · AI can make mistakes."
+          : "AI can make mistakes."
+      }
+      footerEnd={
+        isGuest ? (
+          <AnswerWithMenu coop={coop} open={isModelOpen} onOpenChange={setIsModelOpen} />
+        ) : (
+          <ModelEffortControls
+            sessionId={sessionId}
+            mode="chat"
+            model={model}
+            effort={session?.effort ?? null}
+            thinking={session?.thinking}
+            onModelChange={(ref) => updateSession(sessionId, { model: ref })}
+            onEffortChange={(effort) =>
+              rpcClient.call("sessions.update", { id: sessionId, effort })
+            }
+            modelOpen={isModelOpen}
+            onModelOpenChange={setIsModelOpen}
+          />
+        )
+      }
+    />
+  );
+}
+
+/** What the message box of a chat does by itself when it is asked with a slash. */
+function useChatCommands(
+  sessionId: string,
+  { live, session, outbox }: SessionPage,
+  openModels: () => void,
+): ComposerCommand[] {
+  const navigate = useNavigate();
+  const isUnified = useIsUnifiedChat() && !session?.temporary;
+  const clear = () => {
+    if (session?.temporary) return navigate({ to: "/", search: { temporary: true } });
+    if (session?.projectId)
+      return navigate({ to: "/projects/$projectId", params: { projectId: session.projectId } });
+    return navigate({ to: "/" });
+  };
+  return [
+    { name: "clear", description: "Start a new session", run: clear },
+    { name: "model", description: "Choose the model", run: openModels },
+    ...(isUnified ? [loopCommand(sessionId, () => announceLoops(live.tasks, "chat"))] : []),
+    ...(isUnified && session?.workspaceId
+      ? [goalCommand(sessionId, session.goal, (text) => void outbox.send(text))]
+      : []),
+  ];
+}

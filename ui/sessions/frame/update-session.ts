@@ -1,0 +1,16 @@
+import type { contract } from "@velmora/protocol/rpc/contract";
+import type { CallInput } from "@velmora/protocol/rpc/jsonrpc";
+import { toast } from "sonner";
+import { describeError } from "../../client/describe-error.ts";
+import { rpcClient } from "../../client/rpc-client.ts";
+
+type Change = Omit<CallInput<typeof contract, "sessions.update">, "id">;
+
+/** Changes a session, and tells when that fails; what is shown follows the server's news. */
+export async function updateSession(id: string, change: Change): Promise<void> {
+  try {
+    await rpcClient.call("sessions.update", { id, ...change });
+  } catch (error) {
+    toast.error(describeError(error).message);
+  }
+}

@@ -1,0 +1,42 @@
+import type { SessionSummary } from "@velmora/protocol/domain";
+import { toast } from "sonner";
+import { useMcpStatus } from "../../client/connector-queries.ts";
+import { describeError } from "../../client/describe-error.ts";
+import { rpcClient } from "../../client/rpc-client.ts";
+import { useSettings } from "../../client/settings-queries.ts";
+import type { AddMenuChoices } from "../../composer/add-menu/add-menu-choices.ts";
+import { useChatImageModels } from "../../composer/add-menu/use-chat-image-models.ts";
+
+/** What the + menu changes of a session, from its next turn on. */
+export function useSessionChoices(session: SessionSummary | null): AddMenuChoices {
+  const connectors = useMcpStatus();
+  const { settings } = useSettings();
+  const { offered } = useChatImageModels();
+  if (!session) return {};
+  const { id, connectorsOff, research, imageModel } = session;
+  const update = (change: {
+    connectorsOff?: string[];
+    research?: boolean;
+    imageModel?: string | null;
+  }) => {
+    rpcClient
+      .call("sessions.update", { id, ...change })
+      .catch((error) => toast.error(describeError(error).message));
+  };
+  return {
+    connectors: connectors && {
+      list: connectors,
+      off: connectorsOff,
+      onChange: (off) => update({ connectorsOff: off }),
+    },
+    ...(settings?.capabilities.webSearch.enabled && {
+      research: { on: research, onChange: (on) => update({ research: on }) },
+    }),
+    ...(offered && {
+      imageModel: {
+        ref: imageModel ?? null,
+        onChange: (ref) => update({ imageModel: ref }),
+      },
+    }),
+  };
+}
