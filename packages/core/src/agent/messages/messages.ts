@@ -144,7 +144,7 @@ export class Messages {
           if ((await head()) === anchor) await repo.update(sessionId, { headMessageId: old });
         };
         notices.personWrote(sessionId);
-        if (by) coopTurns.ask(sessionId, by);
+        coopTurns.ask(sessionId, by);
       },
     });
   }
@@ -174,10 +174,14 @@ export class Messages {
           { type: "text", text: "Continue" },
           { type: "context", text: note },
         ];
-        const message = await repo.appendMessage(newMessage(sessionId, { role: "user", parts }));
+        // A message without an author is the host's, and so is what the session later does for it.
+        const author = isGuest(by) && { author: by.id };
+        const message = await repo.appendMessage(
+          newMessage(sessionId, { role: "user", parts, ...author }),
+        );
         emit(sessionId, { type: "message", message });
         notices.personWrote(sessionId);
-        if (by) coopTurns.ask(sessionId, by);
+        coopTurns.ask(sessionId, by);
       },
     });
   }

@@ -6,8 +6,11 @@ import type { CoopParticipant } from "../ports.ts";
 export type Writing = Pick<OutboxMessage, "author">;
 
 /** A message without an author is the host's. */
-export const wrote = ({ author }: Writing, participantId: string, host: string | null): boolean =>
-  (author ?? host) === participantId;
+export const wrote = (
+  { author }: Writing,
+  participantId: string | null,
+  host: string | null,
+): boolean => (author ?? host) === participantId;
 
 export const mayHandle = (
   item: Writing,
@@ -25,7 +28,7 @@ export const keptOnStop = <Item extends Writing>(
 /** What joins a running turn: its actor's messages and those meant for it, up to a slash command. */
 export function takenByTurn(
   items: readonly OutboxMessage[],
-  actorId: string,
+  actorId: string | null,
   host: string | null,
 ): OutboxMessage[] {
   const joining = items.filter((item) => item.joinTurn || wrote(item, actorId, host));

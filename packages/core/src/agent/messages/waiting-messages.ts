@@ -1,5 +1,6 @@
 import type { OutboxMessage } from "@velmora/protocol/domain";
 import type { Part } from "@velmora/protocol/messages";
+import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import { requireSession } from "../chat/require-session.ts";
 import type { CoopTurns } from "../people/coop-turns.ts";
@@ -27,7 +28,7 @@ export interface WaitingMessagesDeps {
   readonly messages: Pick<Messages, "send" | "toOutbox">;
   readonly nextTurns: Pick<NextTurns, "afterRun" | "deliver" | "insertWaiting">;
   readonly notices: Pick<Notices, "personWrote">;
-  readonly coopTurns: Pick<CoopTurns, "actorOf" | "guestJoins" | "hostParticipantId">;
+  readonly coopTurns: Pick<CoopTurns, "actorOf" | "guestJoins" | "hostParticipantId" | "takesPart">;
   /** Ends the session's run, whose next turn is wanted now. */
   readonly cutOff: (sessionId: string) => Promise<void>;
 }
@@ -47,7 +48,7 @@ export class WaitingMessages {
     by?: Caller,
     options: QueueOptions = {},
   ): Promise<{ id: string; queued: boolean }> {
-    const { runs, messages, outbox, nextTurns } = this.#deps;
+    const { runs, messages, outbox, nextTurns, coopTurns } = this.#deps;
     if (!runs.isRunning(sessionId)) {
       const { answerWith } = options;
       const asked = answerWith === undefined ? {} : { answerWith };
@@ -55,6 +56,10 @@ export class WaitingMessages {
       return { id, queued: false };
     }
     const item = await messages.toOutbox(sessionId, parts, by, options);
+    // They may have left while the message was made ready.
+    if (isGuest(by) && !coopTurns.takesPart(sessionId, by.id)) {
+      throw appError("not_found", "You’re no longer in this session.");
+    }
     const own = outbox.items(sessionId).filter(({ author }) => author === by?.id);
     if (isGuest(by) && own.length >= MAX_WAITING_PER_GUEST) {
       throw new Error(
@@ -98,12 +103,12 @@ export class WaitingMessages {
 
   /** Before a step of a turn: what waits for it joins the conversation. */
   readonly takeOutbox = async (sessionId: string): Promise<void> => {
-    const { repo, hooks, runs, outbox, nextTurns, notices } = this.#deps;
+    const { repo, hooks, runs, outbox, nextTurns, notices, coopTurns } = this.#deps;
     if (outbox.items(sessionId).length === 0) return;
     // A command that checks people's messages runs when a turn begins.
     const { onPrompt } = await hooks.forSession(await requireSession(repo, sessionId));
     if (onPrompt) return;
-    const host = await this.#host(sessionId);
+    const host = await coopTurns.hostParticipantId(sessionId);
     if (!runs.isRunning(sessionId)) return;
     const taken = outbox.take(sessionId, this.#chosen(sessionId, host));
     if (taken.length === 0) return;
@@ -138,25 +143,20 @@ export class WaitingMessages {
     return this.#deps.coopTurns.actorOf(sessionId)?.participant?.id !== participantId;
   }
 
-  async #host(sessionId: string): Promise<string | null> {
-    const { coopTurns } = this.#deps;
-    const isShared = coopTurns.actorOf(sessionId)?.shared;
-    return isShared ? coopTurns.hostParticipantId(sessionId) : null;
-  }
-
   #chosen(sessionId: string, host: string | null): OutboxMessage[] {
     const items = this.#deps.outbox.items(sessionId);
     const actor = this.#deps.coopTurns.actorOf(sessionId);
-    if (!actor?.shared) return beforeCommand(items);
-    return actor.participant ? takenByTurn(items, actor.participant.id, host) : [];
+    // Co-op may have begun after the turn did.
+    const isShared = actor?.shared || items.some(({ author }) => author !== undefined);
+    return isShared
+      ? takenByTurn(items, actor?.participant?.id ?? host, host)
+      : beforeCommand(items);
   }
 
   /** A turn that somebody else than its actor and the host has a word in may do no more than a guest. */
   #noteGuests(sessionId: string, taken: readonly OutboxMessage[], host: string | null): void {
     const { coopTurns } = this.#deps;
-    const actor = coopTurns.actorOf(sessionId);
-    if (!actor?.shared) return;
-    const known = [undefined, host, actor.participant?.id];
+    const known = [undefined, host, coopTurns.actorOf(sessionId)?.participant?.id];
     if (taken.some(({ author }) => !known.includes(author))) coopTurns.guestJoins(sessionId);
   }
 }

@@ -66,10 +66,30 @@ test.each<[string, Parameters<typeof turnAfter>, object]>([
     [{ author: ben.id, answerWith: "host:c/d" }, [ada, ben], { shareModels: false }],
     { ...byHost, forParticipant: ben.id },
   ],
-  ["somebody who has left", [{ author: "account:eva" }], { ...byHost, participant: ada }],
 ])("a message of %s is answered", async (_who, given, expected) => {
   const { actor } = await turnAfter(...given);
   expect(await actor()).toMatchObject({ shared: true, ...expected });
+});
+
+test("nobody else takes the turn of somebody who has left or may only watch", async () => {
+  const left = { author: "account:eva" };
+  const viewer = { ...ben, role: "viewer" } as const;
+  const { actor, turns, session, coop } = await turnAfter(left);
+  expect(await actor()).toBeNull();
+  expect(await (await turnAfter({ author: ben.id }, [ada, viewer])).actor()).toBeNull();
+  const tracked = { ...session, overrides: { coopActor: "account:eva" } };
+  expect(await turns.turnActor(tracked)).toBeNull();
+
+  // The host's own tries stay theirs, also when nobody shares the session any more.
+  turns.ask(session.id, ada);
+  expect(await actor()).toMatchObject({ participant: ada });
+  coop.isShared = () => false;
+  expect(await actor()).toBeNull();
+  turns.ask(session.id, undefined);
+  expect(await actor()).toEqual(soloActor("ada"));
+  turns.ask(session.id, ada);
+  turns.turnStarting(session.id);
+  expect(await actor()).toBeNull();
 });
 
 test("who asks for another try gets their usual model, once", async () => {
@@ -83,11 +103,9 @@ test("who asks for another try gets their usual model, once", async () => {
 });
 
 test("nobody else acts in a session that isn't shared", async () => {
-  const { turns, session, coop } = await turnAfter({ author: ben.id });
+  const { turns, session, coop, actor } = await turnAfter({});
   coop.isShared = () => false;
-  turns.ask(session.id, ben);
-  const tracked = { ...session, overrides: { coopActor: ben.id } };
-  expect(await turns.turnActor(tracked)).toEqual(soloActor("ada"));
+  expect(await actor()).toEqual(soloActor("ada"));
   expect(turns.roster(session.id)).toBeUndefined();
   expect(turns.senders(session.id)).toBeUndefined();
 });

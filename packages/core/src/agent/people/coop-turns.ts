@@ -1,5 +1,6 @@
 import type { ClientKind } from "@velmora/protocol/accounts";
 import { accountParticipant, parseAnswerWith } from "@velmora/protocol/coop";
+import type { Message } from "@velmora/protocol/messages";
 import { escapeTags, MESSAGE_TAGS } from "@velmora/protocol/tags";
 import type { CoopFacts } from "../../prompts/turn-note.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
@@ -12,7 +13,7 @@ import { answerWithProblem } from "./answer-with.ts";
 import { type AskedParticipant, actorFor, soloActor, type TurnActor } from "./turn-actor.ts";
 
 export interface CoopTurnsDeps {
-  readonly repo: Pick<SessionRepo, "getRow" | "history">;
+  readonly repo: Pick<SessionRepo, "getMessage" | "getRow">;
   readonly coop: Pick<CoopPort, "isShared" | "list" | "participant" | "rootOf" | "settings">;
 }
 
@@ -21,8 +22,11 @@ export class CoopTurns implements SessionMemory {
   readonly #deps: CoopTurnsDeps;
   /** Of each session's latest turn, also when that has ended. */
   readonly #actors = new Map<string, TurnActor>();
-  /** Who asked for the coming turn, where that isn't the writer of the message it answers. */
-  readonly #asked = new Map<string, AskedParticipant>();
+  /**
+   * Who asked for the coming turn, where that isn't the writer of the message it answers. Null is the
+   * session's owner.
+   */
+  readonly #asked = new Map<string, AskedParticipant | null>();
   /** Sessions whose turn took in a guest's message. */
   readonly #guestJoined = new Set<string>();
   /** Sub-agents that were started in a guest's turn. */
@@ -33,14 +37,21 @@ export class CoopTurns implements SessionMemory {
     this.#deps = deps;
   }
 
-  /** Chooses for whom the session's coming turn runs. */
-  async turnActor(session: SessionRow): Promise<TurnActor> {
+  /**
+   * Chooses for whom the session's coming turn runs. Null when that is somebody who has left or may
+   * only watch by now: nobody else takes their place, least of all the host.
+   */
+  async turnActor(session: SessionRow): Promise<TurnActor | null> {
+    const { repo, coop } = this.#deps;
     const asked = this.#asked.get(session.id);
     this.#asked.delete(session.id);
-    const actor = this.#deps.coop.isShared(session.id)
-      ? await this.#sharedActor(session, asked)
-      : soloActor(session.userId);
-    this.#actors.set(session.id, actor);
+    const rootId = coop.rootOf(session.id);
+    const root = rootId === session.id ? session : await repo.getRow(rootId);
+    const host = root?.userId ?? session.userId;
+    const opener = await this.#openedBy(session, asked);
+    // Nothing waits from here on: whoever leaves now finds the turn that is theirs.
+    const actor = this.#actorNow(session, rootId, host, opener);
+    if (actor) this.#actors.set(session.id, actor);
     return actor;
   }
 
@@ -64,8 +75,17 @@ export class CoopTurns implements SessionMemory {
     );
   }
 
-  ask(sessionId: string, participant: AskedParticipant): void {
-    this.#asked.set(sessionId, participant);
+  /** Whether somebody is in a shared session, and may do more than watch. */
+  takesPart(sessionId: string, participantId: string): boolean {
+    const { coop } = this.#deps;
+    const place = coop.isShared(sessionId)
+      ? coop.participant(coop.rootOf(sessionId), participantId)
+      : null;
+    return place !== null && place.role !== "viewer";
+  }
+
+  ask(sessionId: string, participant: AskedParticipant | undefined): void {
+    this.#asked.set(sessionId, participant ?? null);
   }
 
   guestJoins(sessionId: string): void {
@@ -123,6 +143,11 @@ export class CoopTurns implements SessionMemory {
     return root?.userId ? accountParticipant(root.userId) : null;
   }
 
+  /** Whoever asked for a turn that never came didn't ask for this one. */
+  turnStarting(sessionId: string): void {
+    this.#asked.delete(sessionId);
+  }
+
   runBegan(sessionId: string): void {
     this.#guestJoined.delete(sessionId);
   }
@@ -135,40 +160,57 @@ export class CoopTurns implements SessionMemory {
     this.#apps.delete(sessionId);
   }
 
-  async #sharedActor(session: SessionRow, asked?: AskedParticipant): Promise<TurnActor> {
-    const { repo, coop } = this.#deps;
-    const rootId = coop.rootOf(session.id);
-    const root = rootId === session.id ? session : await repo.getRow(rootId);
-    const hostUser = root?.userId ?? session.userId;
-    const hostId = hostUser === null ? null : accountParticipant(hostUser);
-
-    const { id, answerWith } = await this.#openedBy(session, asked, hostId);
-    const found = id === null ? null : coop.participant(rootId, id);
-    const who = found ?? (hostId === null ? null : coop.participant(rootId, hostId));
-    if (!who) return soloActor(session.userId);
+  #actorNow(
+    session: SessionRow,
+    rootId: string,
+    host: string | null,
+    { id, answerWith }: Opener,
+  ): TurnActor | null {
+    const { coop } = this.#deps;
+    const hostId = host === null ? null : accountParticipant(host);
+    const isHost = id === null || id === hostId;
+    if (!coop.isShared(session.id)) return isHost ? soloActor(session.userId) : null;
+    const openerId = id ?? hostId;
+    const who = openerId === null ? null : coop.participant(rootId, openerId);
+    if (!who) return isHost ? soloActor(session.userId) : null;
+    if (who.role === "viewer") return null;
 
     const settings = coop.settings(rootId);
     // What was allowed when they asked may not be any more; then their usual model answers.
-    const mayChoose =
-      found && answerWith !== undefined && !answerWithProblem(answerWith, who, settings);
-    const actor = actorFor(hostUser, mayChoose ? { ...who, answerWith } : who);
+    const mayChoose = answerWith !== undefined && !answerWithProblem(answerWith, who, settings);
+    const actor = actorFor(host, mayChoose ? { ...who, answerWith } : who);
     const source = (mayChoose && parseAnswerWith(answerWith)?.source) || who.models;
     if (who.role === "host" || source === "host" || settings.allowGuestModels) return actor;
     const problem = `${who.name} answers with their own models, but the host hasn’t agreed to send this session to guests’ own models.`;
     return { ...actor, problem };
   }
 
-  /** The participant for whom the coming turn is, with the model that they asked for. */
   async #openedBy(
     session: SessionRow,
-    asked: AskedParticipant | undefined,
-    hostId: string | null,
-  ): Promise<{ readonly id: string | null; readonly answerWith?: string | undefined }> {
-    if (asked) return asked;
+    asked: AskedParticipant | null | undefined,
+  ): Promise<Opener> {
+    if (asked !== undefined) return asked ?? { id: null };
     const { coopActor } = session.overrides;
     if (coopActor !== undefined) return { id: coopActor };
-    const history = await this.#deps.repo.history(session.id);
-    const opening = history.findLast(({ role, kind }) => role === "user" && kind === "normal");
-    return { id: opening?.author ?? hostId, answerWith: opening?.answerWith };
+    const opening = await this.#openingOf(session);
+    return { id: opening?.author ?? null, answerWith: opening?.answerWith };
   }
+
+  /** The last message that somebody wrote, also when only a summary of it is left for the model. */
+  async #openingOf({ headMessageId }: SessionRow): Promise<Message | null> {
+    let message: Message | null | undefined;
+    for (let id = headMessageId; id !== null; id = message.parentId) {
+      message = await this.#deps.repo.getMessage(id);
+      if (!message) return null;
+      if (message.role === "user" && message.kind === "normal") return message;
+    }
+    return null;
+  }
+}
+
+/** The participant for whom the coming turn is, with the model that they asked for. */
+interface Opener {
+  /** Null is the host. */
+  readonly id: string | null;
+  readonly answerWith?: string | undefined;
 }

@@ -12,7 +12,7 @@ export interface ForgetParticipantDeps {
   readonly outbox: Pick<Outbox, "items" | "take">;
   readonly interactions: Pick<InteractionBroker, "denyFor">;
   readonly coopTurns: Pick<CoopTurns, "actorOf">;
-  readonly runs: Pick<Runs, "abort">;
+  readonly runs: Pick<Runs, "abandon">;
   readonly subAgents: Pick<SubAgents, "isInBackground" | "stopAgent">;
 }
 
@@ -27,7 +27,7 @@ export async function forgetParticipant(
   const theirs = outbox.items(sessionId).filter(({ author }) => author === participantId);
   outbox.take(sessionId, theirs);
   interactions.denyFor(sessionId, participantId);
-  if (coopTurns.actorOf(sessionId)?.participant?.id === participantId) runs.abort(sessionId);
+  if (coopTurns.actorOf(sessionId)?.participant?.id === participantId) runs.abandon(sessionId);
   for (const { id, overrides } of await repo.children(sessionId)) {
     const isTheirs = overrides.coopActor === participantId;
     if (isTheirs && subAgents.isInBackground(sessionId, id)) subAgents.stopAgent(id);

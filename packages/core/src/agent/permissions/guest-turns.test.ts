@@ -15,7 +15,7 @@ async function shared(options: TrialAccessOptions) {
   const coop = scriptedCoop([ada, ben, eve], { guestActions: "ask" });
   const trial = await trialAccess({ coop, ...options });
   coop.rootId = trial.id;
-  return trial;
+  return { ...trial, coop };
 }
 
 test("a guest's turn has narrower rights, and the host approves for this session alone", async () => {
@@ -89,7 +89,7 @@ test("a lent connector serves its owner's turns, and its owner approves each cal
 });
 
 test("what goes on for somebody who leaves ends with them", async () => {
-  const { chat, id, run, heard } = await shared({});
+  const { chat, id, run, heard, repo } = await shared({});
   const running = run([["Bash", { command: "echo 1" }]], null, ben);
   await heard("pending");
   await chat.queue(id, words("And then?"), ben);
@@ -99,6 +99,19 @@ test("what goes on for somebody who leaves ends with them", async () => {
   expect((await running).results).toEqual([
     "The person declined and said: The response was stopped.",
   ]);
+  expect((await chat.snapshot(id)).outbox).toEqual([]);
+  expect((await repo.branch(id)).messages.at(-1)?.parts).toEqual(words("Done"));
+});
+
+test("nobody does the work of a guest who asks for it and leaves at once", async () => {
+  const { chat, id, run, coop, repo } = await shared({ context: { mode: "bypassPermissions" } });
+  const call = [["Bash", { command: "echo mine" }]] as const;
+  const asked = run(call, [], ben);
+  coop.people.splice(coop.people.indexOf(ben), 1);
+  await chat.forgetParticipant(id, ben.id);
+  expect((await asked).results).toEqual([]);
+  expect((await repo.getRow(id))?.finishedUnseenAt).toBeNull();
+  expect((await run([], [], ada)).results).toEqual([expect.stringContaining("mine")]);
 });
 
 test.each<[PermissionMode, "auto" | "ask" | undefined, PermissionMode]>([

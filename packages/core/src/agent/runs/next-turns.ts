@@ -31,7 +31,7 @@ export interface NextTurnsDeps {
   readonly runs: Pick<Runs, "isRunning" | "mayGoOn" | "refusal" | "settle" | "start">;
   readonly outbox: Outbox;
   readonly notices: Notices;
-  readonly coopTurns: Pick<CoopTurns, "actorOf" | "hostParticipantId">;
+  readonly coopTurns: Pick<CoopTurns, "hostParticipantId">;
   readonly hooks: HooksPort;
   readonly loops: {
     idle(sessionId: string): boolean;
@@ -61,7 +61,7 @@ export class NextTurns {
    * this returns, so that nobody comes in between. After a Stop nothing starts by itself.
    */
   readonly afterRun = (sessionId: string, stopped: boolean): void => {
-    const { runs, outbox, notices, coopTurns, loops } = this.#deps;
+    const { runs, outbox, notices, loops } = this.#deps;
     // Somebody may have come first while a folder was moved to. The end of their turn asks again.
     if (!runs.mayGoOn(sessionId) || runs.isRunning(sessionId)) return;
     const workspaceId = outbox.takeMove(sessionId);
@@ -78,8 +78,10 @@ export class NextTurns {
       notices.holdBack(sessionId);
       return;
     }
-    if (outbox.items(sessionId).length > 0) {
-      const isShared = coopTurns.actorOf(sessionId)?.shared;
+    const waiting = outbox.items(sessionId);
+    if (waiting.length > 0) {
+      // Co-op may have begun after the turn did.
+      const isShared = waiting.some(({ author }) => author !== undefined);
       this.#inBackground(
         isShared ? this.#deliverNextWriter(sessionId) : this.#deliverAll(sessionId),
       );

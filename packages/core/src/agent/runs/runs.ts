@@ -33,6 +33,8 @@ export interface RunSlot {
   readonly startedAt: number;
   /** Settles when the run and its clean-up have ended; never fails. */
   readonly done: Promise<void>;
+  /** It ended because its person has gone: what others have waiting needn't wait for anybody. */
+  othersGoOn?: boolean;
 }
 
 /** Sees to it that a session has one run at a time. The run is current as long as it has the slot. */
@@ -114,8 +116,12 @@ export class Runs {
     return [...this.#slots.keys()];
   }
 
-  abort(sessionId: string): void {
-    this.#slots.get(sessionId)?.controller.abort();
+  /** Ends the run of somebody who has gone. Unlike after a Stop, what waits starts by itself. */
+  abandon(sessionId: string): void {
+    const slot = this.#slots.get(sessionId);
+    if (!slot) return;
+    slot.othersGoOn = !slot.controller.signal.aborted;
+    slot.controller.abort();
   }
 
   /** Waits for the session's run, if it has one. */
@@ -170,9 +176,10 @@ export class Runs {
   }
 
   #free(sessionId: string, { aborted }: AbortSignal): void {
+    const goesOn = this.#slots.get(sessionId)?.othersGoOn;
     this.#slots.delete(sessionId);
     this.#wakeTurns.delete(sessionId);
     for (const memory of this.#deps.memories()) memory.runEnded?.(sessionId);
-    this.#deps.afterRun(sessionId, aborted);
+    this.#deps.afterRun(sessionId, aborted && !goesOn);
   }
 }

@@ -91,7 +91,8 @@ export class SessionRun {
 
   async carryOut(): Promise<void> {
     const { statuses, asking, releaseComputer, warn } = this.#deps;
-    let status: SessionStatus;
+    /** Null when nobody may have the turn any more. */
+    let status: SessionStatus | null;
     try {
       await statuses.set(this.#id, "running");
       status = await this.#answer();
@@ -106,18 +107,19 @@ export class SessionRun {
       }
     }
     if (!this.#isCurrent()) return;
-    if (this.#signal.aborted) await this.#start.stopped?.();
+    if (this.#signal.aborted || status === null) await this.#start.stopped?.();
     const isAsking = asking(this.#id);
     const isFinished = status === "idle" && !isAsking && !this.#signal.aborted;
     releaseComputer(this.#id);
-    await statuses.set(this.#id, isAsking ? "waiting" : status, isFinished);
+    await statuses.set(this.#id, isAsking ? "waiting" : (status ?? "idle"), isFinished);
   }
 
   /** Answers the person's message, and how the session stands then. */
-  async #answer(): Promise<SessionStatus> {
+  async #answer(): Promise<SessionStatus | null> {
     const { repo, coopTurns, hooks } = this.#deps;
     const session = await requireSession(repo, this.#id);
     const actor = await coopTurns.turnActor(session);
+    if (!actor) return null;
     const refused = await this.#refused(actor);
     if (refused) return refused;
 
