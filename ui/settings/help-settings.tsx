@@ -1,5 +1,61 @@
-import { PageInProgress } from "./page-in-progress.tsx";
+import { APP } from "@velmora/protocol/app";
+import { useAccount } from "../client/account-queries.ts";
+import { openExternal } from "../client/open-external.ts";
+import { queryClient } from "../client/query-client.ts";
+import { queryKeys } from "../client/query-keys.ts";
+import { openReportDialog } from "../client/report-requests.ts";
+import { useCloseSettings } from "../client/settings-address.ts";
+import { shortcutLabel, useShortcut } from "../client/shortcuts.ts";
+import { Button } from "../kit/button.tsx";
+import { SettingRow } from "./setting-row.tsx";
+import { SettingsSection } from "./settings-section.tsx";
+import { SwitchSetting } from "./switch-setting.tsx";
+import { useServerSetting } from "./use-server-setting.ts";
 
 export function HelpSettings() {
-  return <PageInProgress />;
+  const isAdmin = useAccount().account?.role === "admin";
+  return (
+    <>
+      <SettingsSection title="Feedback">
+        <ReportRows />
+        {isAdmin && <ReportsAllowedSetting />}
+      </SettingsSection>
+      <SettingsSection title="Help">
+        <SettingRow id="help.docs">
+          <Button onClick={() => openExternal(APP.docs)}>Open</Button>
+        </SettingRow>
+      </SettingsSection>
+    </>
+  );
+}
+
+function ReportRows() {
+  const closeSettings = useCloseSettings();
+  const keys = shortcutLabel(useShortcut("report-issue"));
+  const report = (kind: "issue" | "feature") => () => {
+    closeSettings();
+    openReportDialog(kind);
+  };
+  return (
+    <>
+      <SettingRow id="help.reportIssue">
+        <Button onClick={report("issue")}>{`Report an issue${keys ? ` (${keys})` : ""}`}</Button>
+      </SettingRow>
+      <SettingRow id="help.requestFeature">
+        <Button onClick={report("feature")}>Request a feature</Button>
+      </SettingRow>
+    </>
+  );
+}
+
+function ReportsAllowedSetting() {
+  return (
+    <SwitchSetting
+      id="help.reportsAllowed"
+      setting={useServerSetting<boolean>(["reports", "enabled"])}
+      unset
+      // Whether reports are allowed is part of what the backend says about itself.
+      onChanged={() => void queryClient.invalidateQueries({ queryKey: queryKeys.appInfo })}
+    />
+  );
 }
