@@ -7,6 +7,7 @@ import { openReportDialog } from "../client/report-requests.ts";
 import { useCloseSettings } from "../client/settings-address.ts";
 import { shortcutLabel, useShortcut } from "../client/shortcuts.ts";
 import { Button } from "../kit/button.tsx";
+import { CopyDiagnosticsButton } from "../kit/copy-diagnostics-button.tsx";
 import { SettingRow } from "./setting-row.tsx";
 import { SettingsSection } from "./settings-section.tsx";
 import { SwitchSetting } from "./switch-setting.tsx";
@@ -23,6 +24,9 @@ export function HelpSettings() {
       <SettingsSection title="Help">
         <SettingRow id="help.docs">
           <Button onClick={() => openExternal(APP.docs)}>Open</Button>
+        </SettingRow>
+        <SettingRow id="help.diagnostics">
+          <CopyDiagnosticsButton />
         </SettingRow>
       </SettingsSection>
     </>
