@@ -1,6 +1,5 @@
 import { type FormEvent, useState } from "react";
-import { toast } from "sonner";
-import { describeError } from "../client/describe-error.ts";
+import { toastError } from "../client/toast-error.ts";
 import { Button } from "./button.tsx";
 import { Dialog, DialogFooter, DialogRoot } from "./dialog.tsx";
 import { Field } from "./field.tsx";
@@ -50,7 +49,7 @@ function NameForm({ label, confirm, initial = "", maxLength = 80, onSubmit, onDo
       await onSubmit(trimmed);
       onDone();
     } catch (error) {
-      toast.error(describeError(error).message);
+      toastError(error);
     } finally {
       setIsRunning(false);
     }

@@ -5,6 +5,7 @@ import { rpcClient } from "../client/rpc-client.ts";
 import type { ComposerCommand } from "../composer/composer-command.ts";
 import { MessageComposer } from "../composer/message-composer.tsx";
 import { ModelEffortControls } from "../composer/models/model-effort-controls.tsx";
+import { PendingInteractionView } from "../conversation/asks/pending-interaction-view.tsx";
 import { useAnswerWithGroups } from "../conversation/coop/answer-with-groups.ts";
 import { AnswerWithMenu } from "../conversation/coop/answer-with-menu.tsx";
 import { CoopContext } from "../conversation/coop/coop-context.ts";
@@ -100,6 +101,16 @@ function ChatComposer({ sessionId, page }: { sessionId: string; page: SessionPag
           <TypingLine live={live} coop={coop} />
         ) : (
           hasGoal && <GoalBar sessionId={sessionId} goal={hasGoal} />
+        )
+      }
+      dock={
+        live.pending && (
+          <PendingInteractionView
+            key={live.pending.id}
+            docked
+            sessionId={sessionId}
+            pending={live.pending}
+          />
         )
       }
       streaming={page.busy}

@@ -1,12 +1,11 @@
 import { Cloud, Folder, FolderPlus } from "lucide-react";
-import { toast } from "sonner";
 import { byLastUsed } from "../../client/by-last-used.ts";
-import { describeError } from "../../client/describe-error.ts";
 import { desktopBridge } from "../../client/platform.ts";
 import { queryClient } from "../../client/query-client.ts";
 import { queryKeys } from "../../client/query-keys.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
 import { useOpenSettings } from "../../client/settings-address.ts";
+import { toastError } from "../../client/toast-error.ts";
 import { workspaceLabel } from "../../client/workspace-label.ts";
 import { useWorkspaces } from "../../client/workspace-queries.ts";
 import { pickTrustedFolder } from "../../client/workspace-trust.ts";
@@ -27,7 +26,7 @@ export function AddFolderMenu({ onAddFolder }: { onAddFolder: (workspaceId: stri
       await queryClient.invalidateQueries({ queryKey: queryKeys.workspaces });
       onAddFolder(id);
     } catch (error) {
-      toast.error(describeError(error).message);
+      toastError(error);
     }
   };
 

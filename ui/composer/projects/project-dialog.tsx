@@ -1,9 +1,8 @@
 import { useNavigate } from "@tanstack/react-router";
 import type { Project } from "@velmora/protocol/workspaces";
 import { type FormEvent, useState } from "react";
-import { toast } from "sonner";
-import { describeError } from "../../client/describe-error.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
+import { toastError } from "../../client/toast-error.ts";
 import { Button } from "../../kit/button.tsx";
 import { Dialog, DialogFooter, DialogRoot } from "../../kit/dialog.tsx";
 import { Field } from "../../kit/field.tsx";
@@ -51,7 +50,7 @@ function ProjectForm({ project, onDone }: ProjectFormProps) {
       }
       onDone();
     } catch (error) {
-      toast.error(describeError(error).message);
+      toastError(error);
     } finally {
       setIsSaving(false);
     }

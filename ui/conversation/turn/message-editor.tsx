@@ -1,6 +1,5 @@
 import { useState } from "react";
-import { toast } from "sonner";
-import { describeError } from "../../client/describe-error.ts";
+import { toastError } from "../../client/toast-error.ts";
 import { Button } from "../../kit/button.tsx";
 
 export interface MessageEditorProps {
@@ -21,7 +20,7 @@ export function MessageEditor({ initial, onCancel, onSave }: MessageEditorProps)
     try {
       await onSave(trimmed);
     } catch (error) {
-      toast.error(describeError(error).message);
+      toastError(error);
     } finally {
       setIsSaving(false);
     }

@@ -1,6 +1,5 @@
-import { toast } from "sonner";
-import { describeError } from "../../client/describe-error.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
+import { toastError } from "../../client/toast-error.ts";
 import { reportCoopError } from "../coop/report-coop-error.ts";
 import { resetSessionFromSnapshot } from "../session-stores.ts";
 
@@ -31,7 +30,7 @@ export async function retryWithModel(
     await rpcClient.call("sessions.update", { id: sessionId, model });
     await rpcClient.call("chat.retry", { sessionId, messageId });
   } catch (error) {
-    toast.error(describeError(error).message);
+    toastError(error);
   }
 }
 
@@ -41,6 +40,6 @@ export async function switchToSibling(sessionId: string, messageId: string): Pro
     const snapshot = await rpcClient.call("chat.switchBranch", { sessionId, messageId });
     resetSessionFromSnapshot(sessionId, snapshot);
   } catch (error) {
-    toast.error(describeError(error).message);
+    toastError(error);
   }
 }

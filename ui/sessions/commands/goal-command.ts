@@ -1,6 +1,6 @@
 import { toast } from "sonner";
-import { describeError } from "../../client/describe-error.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
+import { toastError } from "../../client/toast-error.ts";
 import type { ComposerCommand } from "../../composer/composer-command.ts";
 
 const goalClearWords = ["clear", "off", "stop", "none", "reset", "done"];
@@ -39,7 +39,7 @@ export async function setGoal(sessionId: string, goal: string | null): Promise<b
     await rpcClient.call("chat.goal", { sessionId, goal });
     return true;
   } catch (error) {
-    toast.error(describeError(error).message);
+    toastError(error);
     return false;
   }
 }

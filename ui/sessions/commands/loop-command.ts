@@ -1,8 +1,8 @@
 import type { BackgroundTask } from "@velmora/protocol/domain";
 import { formatInterval, parseLoopCommand } from "@velmora/protocol/loops";
 import { toast } from "sonner";
-import { describeError } from "../../client/describe-error.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
+import { toastError } from "../../client/toast-error.ts";
 import type { ComposerCommand } from "../../composer/composer-command.ts";
 
 /** Sends a prompt again and again. `list` is the page's way to show what runs. */
@@ -11,9 +11,7 @@ export const loopCommand = (sessionId: string, list: () => void): ComposerComman
   description: "Send a prompt now and again every interval while the session is idle",
   argumentHint: "[interval] <prompt>",
   run: (args) => {
-    runLoopCommand(sessionId, args, list).catch((error) =>
-      toast.error(describeError(error).message),
-    );
+    runLoopCommand(sessionId, args, list).catch(toastError);
   },
 });
 

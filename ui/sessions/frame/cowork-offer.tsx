@@ -2,10 +2,9 @@ import { useNavigate } from "@tanstack/react-router";
 import type { Message } from "@velmora/protocol/messages";
 import { X } from "lucide-react";
 import { useState } from "react";
-import { toast } from "sonner";
-import { describeError } from "../../client/describe-error.ts";
 import { usePrefs, useSetPref } from "../../client/prefs-queries.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
+import { toastError } from "../../client/toast-error.ts";
 import { Button } from "../../kit/button.tsx";
 import { IconButton } from "../../kit/icon-button.tsx";
 
@@ -30,7 +29,7 @@ export function CoworkOffer({ sessionId, messages, running }: CoworkOfferProps) 
       await navigate({ to: "/work/$sessionId", params: { sessionId: task.id } });
     } catch (error) {
       setIsMoving(false);
-      toast.error(describeError(error).message);
+      toastError(error);
     }
   };
   return (

@@ -2,14 +2,13 @@ import { useNavigate } from "@tanstack/react-router";
 import type { SessionSummary } from "@velmora/protocol/domain";
 import { ChevronDown, X } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { toast } from "sonner";
 import { isLocalMode } from "../../client/auth-flags.ts";
-import { describeError } from "../../client/describe-error.ts";
 import { usePrefs } from "../../client/prefs-queries.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
 import { sessionNoun, sessionTitle } from "../../client/session-names.ts";
 import { useSplitCell } from "../../client/split-cell.ts";
 import { tabHomeRoutes } from "../../client/tab-routes.ts";
+import { toastError } from "../../client/toast-error.ts";
 import { useCoop } from "../../conversation/coop/coop-context.ts";
 import { RenameSessionDialog } from "../../conversation/rename-session-dialog.tsx";
 import { Button } from "../../kit/button.tsx";
@@ -58,9 +57,7 @@ function TitleMenu({ session }: { session: SessionSummary }) {
   const isRemoteAllowed = prefs?.remoteControl !== false;
 
   const setRemote = () =>
-    rpcClient
-      .call("sessions.update", { id, remoteControl: !isRemote })
-      .catch((error) => toast.error(describeError(error).message));
+    rpcClient.call("sessions.update", { id, remoteControl: !isRemote }).catch(toastError);
   const remove = async () => {
     await rpcClient.call("sessions.delete", { id });
     await navigate({ to: tabHomeRoutes[session.mode] });

@@ -1,8 +1,7 @@
 import type { contract } from "@velmora/protocol/rpc/contract";
 import type { CallInput } from "@velmora/protocol/rpc/jsonrpc";
-import { toast } from "sonner";
-import { describeError } from "../../client/describe-error.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
+import { toastError } from "../../client/toast-error.ts";
 
 type Change = Omit<CallInput<typeof contract, "sessions.update">, "id">;
 
@@ -11,6 +10,6 @@ export async function updateSession(id: string, change: Change): Promise<void> {
   try {
     await rpcClient.call("sessions.update", { id, ...change });
   } catch (error) {
-    toast.error(describeError(error).message);
+    toastError(error);
   }
 }

@@ -1,9 +1,8 @@
 import type { SessionSummary } from "@velmora/protocol/domain";
-import { toast } from "sonner";
 import { useMcpStatus } from "../../client/connector-queries.ts";
-import { describeError } from "../../client/describe-error.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
 import { useSettings } from "../../client/settings-queries.ts";
+import { toastError } from "../../client/toast-error.ts";
 import type { AddMenuChoices } from "../../composer/add-menu/add-menu-choices.ts";
 import { useChatImageModels } from "../../composer/add-menu/use-chat-image-models.ts";
 
@@ -19,9 +18,7 @@ export function useSessionChoices(session: SessionSummary | null): AddMenuChoice
     research?: boolean;
     imageModel?: string | null;
   }) => {
-    rpcClient
-      .call("sessions.update", { id, ...change })
-      .catch((error) => toast.error(describeError(error).message));
+    rpcClient.call("sessions.update", { id, ...change }).catch(toastError);
   };
   return {
     connectors: connectors && {
