@@ -16,6 +16,8 @@ export interface FormDialogProps {
   onSubmit: (event: FormEvent<HTMLFormElement>) => void;
   /** What went wrong, where it concerns no single field. */
   error?: ReactNode;
+  /** A further button, at the other end of the row. */
+  leading?: ReactNode;
   /** The fields. */
   children?: ReactNode;
 }
@@ -33,6 +35,7 @@ export function FormDialog({
   canSubmit = true,
   onSubmit,
   error,
+  leading,
   children,
 }: FormDialogProps) {
   const submit = (event: FormEvent<HTMLFormElement>) => {
@@ -50,6 +53,7 @@ export function FormDialog({
             </p>
           )}
           <DialogFooter>
+            {leading && <div className="mr-auto">{leading}</div>}
             <DialogClose render={<Button disabled={pending}>Cancel</Button>} />
             <Button type="submit" variant={tone} disabled={!canSubmit} loading={pending}>
               {submitLabel}
