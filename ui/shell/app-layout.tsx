@@ -2,6 +2,7 @@ import { Outlet } from "@tanstack/react-router";
 import { usePrefs } from "../client/prefs-queries.ts";
 import { ServerEventSync } from "../client/server-event-sync.tsx";
 import { useAppearance } from "../client/use-appearance.ts";
+import { ReportDialogHost } from "./reports/report-dialog-host.tsx";
 import { WhatsNewAutoOpener } from "./whats-new/whats-new-auto-opener.tsx";
 
 /** Around every page of somebody who is signed in. */
@@ -13,6 +14,7 @@ export function AppLayout() {
       <main className="flex h-dvh min-w-0 flex-col">
         <Outlet />
       </main>
+      <ReportDialogHost />
       <WhatsNewAutoOpener />
     </>
   );
