@@ -12,6 +12,7 @@ import { queryClient } from "../client/query-client.ts";
 import { OpenPathContext } from "../conversation/markdown/open-path-context.ts";
 import { ProseMarkdown } from "../conversation/markdown/prose-markdown.tsx";
 import { ActivitySteps } from "../conversation/steps/activity-steps.tsx";
+import { NestedTranscript } from "../conversation/steps/nested-transcript.tsx";
 import { NoticeStep } from "../conversation/steps/notice-step.tsx";
 import { RefusalNotice } from "../conversation/steps/refusal-notice.tsx";
 import { WorkspaceRootContext } from "../conversation/steps/step-contexts.ts";
@@ -41,6 +42,8 @@ function StreamingAnswer() {
 function TranscriptGallery() {
   const { hash } = location;
   if (hash === "#stream") return <StreamingAnswer />;
+  // With a backend behind the page (`npm run stand -- --watch`), a real conversation by its id.
+  if (hash) return <NestedTranscript sessionId={hash.slice(1)} />;
   return (
     <main className="mx-auto grid max-w-[1680px] items-start gap-6 px-4 py-6 md:grid-cols-2 xl:grid-cols-3">
       <GallerySection title="An answer">

@@ -79,9 +79,12 @@ function ReportForm({ report, titleRef, pictureProblem, onAddPictures }: FormPro
   const { setKind, setDraft } = useReportStore();
   const { kind, draft, problems, unavailable, sending, failure } = report;
   const texts = REPORT_TEXTS[kind];
-  const submit = (event: FormEvent) => {
+  const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
+    const form = event.currentTarget;
     void report.send();
+    // What is missing may have scrolled out of view.
+    requestAnimationFrame(() => form.querySelector<HTMLElement>("[aria-invalid=true]")?.focus());
   };
   return (
     <form noValidate onSubmit={submit} className="flex flex-col gap-4">

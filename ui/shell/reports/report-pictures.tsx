@@ -52,7 +52,7 @@ export function ReportPictures({ problem, onAdd }: Props) {
         />
       </div>
       {shots.length > 0 && (
-        <ul aria-label="Attached pictures" className="grid grid-cols-4 gap-2">
+        <ul aria-label="Attached pictures" className="grid grid-cols-4 gap-2 narrow:grid-cols-2">
           {shots.map(({ id, url, source, bytes }, index) => (
             <li key={id} className="group relative overflow-hidden rounded-md border border-border">
               <button
