@@ -18,7 +18,9 @@ const uiLayers: readonly (readonly string[])[] = [
   ["kit"],
   ["conversation"],
   ["composer"],
-  ["settings", "code-panes", "coop", "library", "sessions", "sandboxed"],
+  // The page of a session is made of panes, and of the button that shares it.
+  ["code-panes", "coop"],
+  ["settings", "library", "sessions", "sandboxed"],
   ["shell"],
 ];
 const uiFolder = (path: string) => /^ui\/([^/]+)\//.exec(path)?.[1];
