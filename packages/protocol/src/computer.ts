@@ -65,7 +65,7 @@ export const ComputerStatus = z.object({
   background: z.boolean(),
   settings: ComputerSettings,
   /** The session that holds the mouse and keyboard. */
-  control: z.object({ sessionId: z.string() }).nullable(),
+  control: z.object({ sessionId: z.string(), paused: z.boolean() }).nullable(),
 });
 export type ComputerStatus = z.infer<typeof ComputerStatus>;
 
