@@ -1,4 +1,4 @@
-import { BACKEND_PORT } from "@velmora/protocol/desktop-bridge";
+import { BACKEND_PORT, PORT_CLOSED } from "@velmora/protocol/desktop-bridge";
 import type { ShellLine } from "./shell-line.ts";
 
 /**
@@ -27,8 +27,11 @@ function join(socket: WebSocket, port: MessagePort): void {
     for (const text of early.splice(0)) socket.send(text);
   };
   socket.onmessage = ({ data }) => port.postMessage(JSON.parse(data));
-  // A closed port tells the page, which then asks for another one.
-  socket.onclose = () => port.close();
+  // The page then asks for another one.
+  socket.onclose = () => {
+    port.postMessage(PORT_CLOSED);
+    port.close();
+  };
   port.onmessage = ({ data }) => {
     const text = JSON.stringify(data);
     if (socket.readyState === WebSocket.CONNECTING) early.push(text);
