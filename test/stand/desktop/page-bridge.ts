@@ -4,7 +4,7 @@
  *
  *     dispatchEvent(new CustomEvent("desktop:onMenu", { detail: "settings" }))
  */
-import { BACKEND_PORT, type DesktopBridge } from "@velmora/protocol/desktop-bridge";
+import { BACKEND_PORT, type DesktopBridge, PORT_CLOSED } from "@velmora/protocol/desktop-bridge";
 
 const ask = async (operation: string, args: readonly unknown[]) => {
   const body = JSON.stringify({ operation, args });
@@ -45,7 +45,10 @@ function connect(): void {
   };
   socket.onopen = () => waiting.splice(0).forEach(send);
   socket.onmessage = ({ data }) => port1.postMessage(JSON.parse(data));
-  socket.onclose = () => port1.close();
+  socket.onclose = () => {
+    port1.postMessage(PORT_CLOSED);
+    port1.close();
+  };
   postMessage({ type: BACKEND_PORT }, "*", [port2]);
 }
 
