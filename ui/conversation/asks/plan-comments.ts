@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from "react";
 import { createStore } from "zustand/vanilla";
+import { personLeft } from "../../client/window-signals.ts";
 
 export interface PlanComment {
   readonly id: string;
@@ -27,9 +28,8 @@ export const planComments = {
     const { [sessionId]: cleared, ...rest } = store.getState();
     if (cleared) store.setState(rest, true);
   },
-  /** Nothing of one person's notes stays for the next. */
-  clearAll: () => store.setState({}, true),
 };
+personLeft.on(() => store.setState({}, true));
 
 export const usePlanComments = (sessionId: string) =>
   useSyncExternalStore(store.subscribe, () => planComments.get(sessionId));

@@ -1,0 +1,20 @@
+import type { BackgroundTask, SessionSummary, Todo } from "@velmora/protocol/domain";
+import type { Message } from "@velmora/protocol/messages";
+import type { ArtifactSummary, WorkspaceSummary } from "@velmora/protocol/workspaces";
+import type { PaneFrameInfo } from "./dock/pane-frame.tsx";
+
+/** What a Code session's page hands to each of its panes. */
+export interface PaneContentProps {
+  readonly frame: PaneFrameInfo;
+  readonly sessionId: string;
+  readonly session: SessionSummary | null;
+  readonly folder: WorkspaceSummary | undefined;
+  readonly isGuest: boolean;
+  readonly busy: boolean;
+  readonly messages: readonly Message[];
+  readonly todos: readonly Todo[];
+  readonly tasks: readonly BackgroundTask[];
+  readonly artifacts: Readonly<Record<string, ArtifactSummary>>;
+  /** Names a path in the message box. */
+  readonly mention: (path: string) => void;
+}
