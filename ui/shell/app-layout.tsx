@@ -2,7 +2,9 @@ import { Outlet } from "@tanstack/react-router";
 import { usePrefs } from "../client/prefs-queries.ts";
 import { ServerEventSync } from "../client/server-event-sync.tsx";
 import { useAppearance } from "../client/use-appearance.ts";
+import { WorkspaceTrustDialog } from "../composer/workspaces/workspace-trust-dialog.tsx";
 import { ReportDialogHost } from "./reports/report-dialog-host.tsx";
+import { SettingsOverlay } from "./settings-overlay.tsx";
 import { WhatsNewAutoOpener } from "./whats-new/whats-new-auto-opener.tsx";
 
 /** Around every page of somebody who is signed in. */
@@ -15,6 +17,8 @@ export function AppLayout() {
         <Outlet />
       </main>
       <ReportDialogHost />
+      <SettingsOverlay />
+      <WorkspaceTrustDialog />
       <WhatsNewAutoOpener />
     </>
   );

@@ -5,10 +5,7 @@ interface PageFile {
   readonly default: RouteComponent;
 }
 
-const files = import.meta.glob<PageFile>([
-  "../{sessions,library,coop}/*-page.tsx",
-  "../settings/settings-dialog.tsx",
-]);
+const files = import.meta.glob<PageFile>("../{sessions,library,coop}/*-page.tsx");
 const missing = async (): Promise<PageFile> => ({ default: MissingPage });
 
 /** The default export of a page's file, which loads when the page is first needed. */

@@ -9,7 +9,7 @@ const hostHint = "Use user@hostname or a host from ~/.ssh/config.";
 export const SshHost = z
   .string()
   .trim()
-  .min(1)
+  .min(1, hostHint)
   .max(255)
   .regex(/^(?!-)[A-Za-z0-9_.@:+-]+$/, hostHint);
 export type SshHost = z.infer<typeof SshHost>;
