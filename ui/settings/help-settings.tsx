@@ -3,7 +3,7 @@ import { useAccount } from "../client/account-queries.ts";
 import { openExternal } from "../client/open-external.ts";
 import { queryClient } from "../client/query-client.ts";
 import { queryKeys } from "../client/query-keys.ts";
-import { openReportDialog } from "../client/report-requests.ts";
+import { reportRequested } from "../client/report-requests.ts";
 import { useCloseSettings } from "../client/settings-address.ts";
 import { shortcutLabel, useShortcut } from "../client/shortcuts.ts";
 import { Button } from "../kit/button.tsx";
@@ -38,7 +38,7 @@ function ReportRows() {
   const keys = shortcutLabel(useShortcut("report-issue"));
   const report = (kind: "issue" | "feature") => () => {
     closeSettings();
-    openReportDialog(kind);
+    reportRequested.emit(kind);
   };
   return (
     <>
