@@ -47,6 +47,8 @@ export interface CoopHostRoom {
 interface MessagePort {
   /** Ends once the whole message has left this computer; fails while the link is down. */
   send(message: unknown): Promise<void>;
+  /** Until then the other side is a stranger, whose messages have to be small. */
+  letIn(): void;
   /** What came before anybody listened goes to the first listener. */
   onMessage(listener: (message: unknown) => void): () => void;
   onClose(listener: () => void): () => void;

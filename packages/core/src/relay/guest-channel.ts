@@ -133,6 +133,11 @@ export class GuestChannel implements ChannelEnd<GuestEndReason> {
     return this.#closed ? Promise.reject(channelClosed()) : this.#outbox.send(message);
   }
 
+  /** The host has let this guest in, and may send large messages from now on. */
+  letIn(): void {
+    this.#inbox.letIn();
+  }
+
   onMessage(listener: (message: unknown) => void): () => void {
     return this.#inbox.listen(listener);
   }

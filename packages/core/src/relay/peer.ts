@@ -69,6 +69,11 @@ export class Peer implements ChannelEnd<PeerEndReason> {
     return this.#ended ? Promise.reject(guestLeft()) : this.#outbox.send(message);
   }
 
+  /** For whoever knows the guest: they may send large messages from now on. */
+  letIn(): void {
+    this.#inbox.letIn();
+  }
+
   onMessage(listener: (message: unknown) => void): () => void {
     return this.#inbox.listen(listener);
   }

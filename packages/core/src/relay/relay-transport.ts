@@ -60,6 +60,7 @@ function peerPort(peer: Peer): PeerPort {
     pskIndex: peer.pskIndex,
     fingerprint: [...peer.fingerprint],
     send: (message) => peer.send(message),
+    letIn: () => peer.letIn(),
     onMessage: (listener) => peer.onMessage(listener),
     onClose: (listener) => peer.onClose(() => listener()),
     close: () => peer.close(),
@@ -75,6 +76,7 @@ function guestPort(channel: GuestChannel): GuestPort {
       return channel.fingerprint;
     },
     send: (message) => channel.send(message),
+    letIn: () => channel.letIn(),
     onMessage: (listener) => channel.onMessage(listener),
     onClose: (listener) => channel.onClose(() => listener()),
     onReconnected: (listener) => channel.onReconnected(listener),

@@ -1,4 +1,5 @@
 import type { Contract } from "./contract-frame.ts";
+import { FIRST_FAULT } from "./first-fault.ts";
 import {
   CANCEL_METHOD,
   type CallResult,
@@ -118,7 +119,7 @@ function preparedCall<C extends Contract, Context extends object>(
   const handler = own(handlers, method);
   if (!procedure || !handler)
     throw new RpcError(RpcErrorCode.MethodNotFound, `Unknown method ${method}`);
-  const input = procedure.input.safeParse(params ?? {});
+  const input = procedure.input.safeParse(params ?? {}, FIRST_FAULT);
   if (!input.success)
     throw new RpcError(RpcErrorCode.InvalidParams, "Invalid params", {
       issues: input.error.issues,

@@ -57,7 +57,10 @@ export class HostLink {
     this.client = client;
     client.on("session.event", (event) => listener.runEvent(event));
     client.on("child.event", (event) => listener.childEvent(event));
-    client.on("admitted", (event) => listener.admitted(event));
+    client.on("admitted", (event) => {
+      channel.letIn();
+      listener.admitted(event);
+    });
     client.on("gone", (event) => listener.gone(event));
     client.on("session.changed", (event) => listener.changed(event));
 
@@ -92,9 +95,11 @@ export class HostLink {
     return this.#channel.fingerprint;
   }
 
-  greet(hello: CoopHello): Promise<CoopWelcome> {
+  async greet(hello: CoopHello): Promise<CoopWelcome> {
     const signal = AbortSignal.timeout(GREETING_TIMEOUT_MS);
-    return this.client.call("coop.hello", hello, { signal });
+    const welcome = await this.client.call("coop.hello", hello, { signal });
+    if (welcome.admitted) this.#channel.letIn();
+    return welcome;
   }
 
   /** The host gets nothing more of this computer, but can still be asked. */

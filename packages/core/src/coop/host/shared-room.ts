@@ -221,6 +221,7 @@ export class SharedRoom {
   #enter(link: GuestLink, hello: CoopHello): void {
     link.hello = hello;
     link.stage = "in";
+    link.channel.letIn();
     this.#knocks.delete(link.keyId);
     this.#guests.set(link.participantId, link);
   }

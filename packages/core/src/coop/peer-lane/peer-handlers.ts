@@ -1,4 +1,5 @@
 import { Message } from "@velmora/protocol/messages";
+import { FIRST_FAULT } from "@velmora/protocol/rpc/first-fault";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { PeerChatRequest, PeerContract } from "@velmora/protocol/rpc/peer-contract";
 import type { RpcHandlers } from "@velmora/protocol/rpc/serve-rpc";
@@ -139,7 +140,7 @@ async function runModel(
   const refusal = await deps.limit(userId);
   if (refusal !== null) throw appError("limit_reached", refusal);
   const model = await deps.models.resolve(request.model, userId);
-  const { data: messages } = z.array(Message).safeParse(request.messages);
+  const { data: messages } = z.array(Message).safeParse(request.messages, FIRST_FAULT);
   if (!messages) throw appError("invalid_request", "That conversation can’t be read here.");
   for (const sha256 of blobsOf(messages)) {
     if (!(await deps.bringBlob(userId, sha256))) {

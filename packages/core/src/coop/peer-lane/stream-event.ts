@@ -1,4 +1,5 @@
 import { MessageError, StopReason, Usage } from "@velmora/protocol/messages";
+import { FIRST_FAULT } from "@velmora/protocol/rpc/first-fault";
 import { z } from "zod";
 import type { StreamEvent } from "../../providers/model-adapter.ts";
 
@@ -24,5 +25,5 @@ const StreamEventSchema: z.ZodType<StreamEvent> = z.discriminatedUnion("type", [
 
 /** What a model on somebody else's computer says; null for what no model of ours would. */
 export function readStreamEvent(value: unknown): StreamEvent | null {
-  return StreamEventSchema.safeParse(value).data ?? null;
+  return StreamEventSchema.safeParse(value, FIRST_FAULT).data ?? null;
 }

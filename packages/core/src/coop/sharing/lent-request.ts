@@ -1,4 +1,5 @@
 import { Message, type MessageError, type Usage } from "@velmora/protocol/messages";
+import { FIRST_FAULT } from "@velmora/protocol/rpc/first-fault";
 import { PeerChatRequest } from "@velmora/protocol/rpc/peer-contract";
 import { z } from "zod";
 import { DEFAULT_CHARS_PER_TOKEN } from "../../agent/context/calibration.ts";
@@ -25,8 +26,8 @@ export interface LentRequest {
 
 /** Fails unless the request is whole. It must bring every file that it names: ours are not for it. */
 export function readLentRequest(asked: Extract<ToSharer, { t: "chat" }>): LentRequest {
-  const { data: request } = PeerChatRequest.safeParse(asked.request);
-  const { data: messages } = z.array(Message).safeParse(request?.messages);
+  const { data: request } = PeerChatRequest.safeParse(asked.request, FIRST_FAULT);
+  const { data: messages } = z.array(Message).safeParse(request?.messages, FIRST_FAULT);
   if (!request || !messages) {
     throw new LentRequestError("provider_error", "The request is malformed.");
   }

@@ -39,6 +39,7 @@ export class OpenShare {
   serve(recipient: Peer): void {
     const before = this.#recipient;
     this.#recipient = recipient;
+    recipient.letIn();
     this.#requests.cancelAll();
     before?.close();
     recipient.onClose(() => {

@@ -1,3 +1,4 @@
+import { FIRST_FAULT } from "@velmora/protocol/rpc/first-fault";
 import { messageOf } from "../../message-of.ts";
 import { pskFromSecret } from "../../relay/invite-secret.ts";
 import { generateStaticKey, serializeStaticKey } from "../../relay/noise/static-key.ts";
@@ -58,7 +59,7 @@ type Welcome = Extract<ToRecipient, { t: "welcome" }>;
 function welcomeOf(channel: ShareChannel, timeoutMs: number): Promise<Welcome> {
   const { promise, resolve, reject } = Promise.withResolvers<Welcome>();
   channel.onMessage((message) => {
-    const { data } = ToRecipient.safeParse(message);
+    const { data } = ToRecipient.safeParse(message, FIRST_FAULT);
     if (data?.t === "welcome") resolve(data);
     if (data?.t === "ended") reject(new Error(`The share has ended: ${data.reason}`));
   });

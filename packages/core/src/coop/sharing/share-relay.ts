@@ -19,5 +19,13 @@ export type JoinShareOptions = Omit<JoinRoomOptions, "hello" | "onStatus"> & {
 export const openShareRoom = (options: HostRoomOptions): Promise<ShareRoom> =>
   openHostRoom(options);
 
-export const joinShare = ({ name, version, ...room }: JoinShareOptions): Promise<ShareChannel> =>
-  joinRoom({ ...room, hello: { name, version } });
+export async function joinShare({
+  name,
+  version,
+  ...room
+}: JoinShareOptions): Promise<ShareChannel> {
+  const channel = await joinRoom({ ...room, hello: { name, version } });
+  // The sharer begins with all the models that they lend.
+  channel.letIn();
+  return channel;
+}

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { MessageError } from "@velmora/protocol/messages";
+import { FIRST_FAULT } from "@velmora/protocol/rpc/first-fault";
 import type { Clock } from "../../clock.ts";
 import { EventQueue } from "../../event-queue.ts";
 import { messageOf } from "../../message-of.ts";
@@ -137,7 +138,7 @@ export class SharedLink implements BorrowedProvider {
   }
 
   #receive(message: unknown): void {
-    const { data: told } = ToRecipient.safeParse(message);
+    const { data: told } = ToRecipient.safeParse(message, FIRST_FAULT);
     switch (told?.t) {
       case "event": {
         const event = readStreamEvent(told.event);

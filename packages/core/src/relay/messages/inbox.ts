@@ -1,8 +1,15 @@
 import { type Chunk, MAX_CHUNKS, readChunk } from "./chunks.ts";
-import { decode, MAX_MESSAGE_BYTES, type MessageBytes } from "./message-bytes.ts";
+import {
+  decode,
+  MAX_MESSAGE_BYTES,
+  type MessageBytes,
+  SMALL_MESSAGE_BYTES,
+} from "./message-bytes.ts";
 
 const MAX_EARLY_MESSAGES = 64;
 const MAX_EARLY_BYTES = 8 * 1024 * 1024;
+/** One message of any size, and others beside it. */
+const MAX_WAITING_BYTES = 2 * MAX_MESSAGE_BYTES;
 
 type Listener = (message: unknown) => void;
 
@@ -18,13 +25,22 @@ interface Unfinished {
  * a word: the other side may send anything.
  */
 export class Inbox {
+  /** Anybody with an invite can send something. */
+  #maxBytes = SMALL_MESSAGE_BYTES;
   #unfinished: Unfinished | null = null;
+  /** Of messages that are whole, and that those before them keep waiting. */
+  #waitingBytes = 0;
   #deliveries = Promise.resolve();
   readonly #listeners = new Set<Listener>();
   /** What came before anybody listened. */
   #early: { readonly message: unknown; readonly bytes: number }[] = [];
   #firstListener: Listener | null = null;
   #closed = false;
+
+  /** The other side is somebody who may send large messages. */
+  letIn(): void {
+    this.#maxBytes = MAX_MESSAGE_BYTES;
+  }
 
   /** Takes a plain message that may be a chunk. */
   chunk(plaintext: Uint8Array): void {
@@ -35,14 +51,20 @@ export class Inbox {
     if (!unfinished || !isNext(chunk, unfinished)) return;
     unfinished.parts.push(chunk.data);
     unfinished.bytes += chunk.data.length;
-    if (unfinished.bytes > MAX_MESSAGE_BYTES) return;
+    if (unfinished.bytes > this.#maxBytes) return;
     if (unfinished.parts.length < chunk.count) {
       this.#unfinished = unfinished;
       return;
     }
+    // Who sends faster than messages can be read would fill the memory.
+    if (this.#waitingBytes + unfinished.bytes > MAX_WAITING_BYTES) return;
     const bytes = Buffer.concat(unfinished.parts);
     const { compressed } = unfinished.first;
-    this.#deliveries = this.#deliveries.then(() => this.#deliver({ bytes, compressed }));
+    this.#waitingBytes += bytes.length;
+    this.#deliveries = this.#deliveries.then(async () => {
+      await this.#deliver({ bytes, compressed });
+      this.#waitingBytes -= bytes.length;
+    });
   }
 
   listen(listener: Listener): () => void {
@@ -78,7 +100,7 @@ export class Inbox {
   async #deliver(received: MessageBytes): Promise<void> {
     let message: unknown;
     try {
-      message = await decode(received);
+      message = await decode(received, this.#maxBytes);
     } catch {
       return;
     }

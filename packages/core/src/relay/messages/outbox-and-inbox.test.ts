@@ -1,7 +1,8 @@
 import { randomBytes } from "node:crypto";
+import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setImmediate } from "node:timers/promises";
 import { deflateSync } from "node:zlib";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { CipherState } from "../noise/cipher-state.ts";
 import { TransportSession } from "../noise/transport-session.ts";
 import { type Chunk, writeChunk } from "./chunks.ts";
@@ -14,6 +15,7 @@ const session = () => new TransportSession({ send: cipher(), receive: cipher() }
 /** An outbox whose frames arrive at an inbox at once. */
 function joined() {
   const inbox = new Inbox();
+  inbox.letIn();
   const receiver = session();
   const sizes: number[] = [];
   const link = {
@@ -109,9 +111,29 @@ test("chunks that don't fit cost their own message only", async () => {
   expect(await received(["1", { count: 2 }], ["2", { index: 1, count: 3 }], last)).toEqual([9]);
   for (const count of [0, 1026]) expect(await received(["1", { count }], last)).toEqual([9]);
   expect(await received(["no JSON"], last)).toEqual([9]);
+});
 
-  const bomb = deflateSync(`1${" ".repeat(65 * 1024 * 1024)}`);
-  expect(await received([bomb, { compressed: true }], last)).toEqual([9]);
+test("strangers send little, and nobody’s message keeps the others waiting", async () => {
+  const zeros = deflateSync(`[0${",0".repeat(30_000_000)}]`);
+  const text = JSON.stringify("a,[\\".repeat(500_000));
+  const messages = [zeros, deflateSync(text), Buffer.from("9")];
+  const heard = async (inbox: Inbox) => {
+    const got: unknown[] = [];
+    inbox.listen((message) => got.push(message));
+    const pause = monitorEventLoopDelay({ resolution: 5 });
+    pause.enable();
+    for (const data of messages) {
+      const compressed = data.length > 1;
+      inbox.chunk(writeChunk({ compressed, id: 1, index: 0, count: 1, data }));
+    }
+    await vi.waitFor(() => expect(got).toContain(9), { timeout: 20_000 });
+    expect(pause.max / 1e6).toBeLessThan(100);
+    return got;
+  };
+  expect(await heard(new Inbox())).toEqual([9]);
+  const friend = new Inbox();
+  friend.letIn();
+  expect(await heard(friend)).toEqual([JSON.parse(text), 9]);
 });
 
 test("the first listener gets what came early, before anything newer", async () => {
