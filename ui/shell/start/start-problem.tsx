@@ -3,6 +3,7 @@ import { useState } from "react";
 import { describeError } from "../../client/describe-error.ts";
 import { desktopBridge } from "../../client/platform.ts";
 import { Button } from "../../kit/button.tsx";
+import { CopyDiagnosticsButton } from "../../kit/copy-diagnostics-button.tsx";
 import { ErrorText } from "./error-text.tsx";
 
 /** This computer's own backend can't start, for instance because the disk is full. */
@@ -30,6 +31,7 @@ export function StartProblem({ problem }: { problem: LinkProblem }) {
         <Button variant="primary" loading={isStarting} onClick={() => void tryAgain()}>
           Try again
         </Button>
+        <CopyDiagnosticsButton />
       </div>
       <ErrorText message={error} />
     </div>
