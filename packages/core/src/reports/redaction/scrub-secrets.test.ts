@@ -38,6 +38,37 @@ test.each([
   ],
   ["Authorization: token abcdef123\nHost: a", "Authorization: <redacted>\nHost: a"],
   ["-H 'Cookie: theme=dark; sid=abc' -v", "-H 'Cookie: <redacted>' -v"],
+  [
+    "ENV DB_PASSWORD hunter22\nENV NODE_ENV production",
+    "ENV DB_PASSWORD <redacted>\nENV NODE_ENV production",
+  ],
+  ["DB_PASS=hunter22 smtpPass: 'hunter22'", "DB_PASS=<redacted> smtpPass: '<redacted>'"],
+  [
+    '{"pass": "hunter22"} --pass=hunter22 PASS: test_login pass: 1234567',
+    '{"pass": "<redacted>"} --pass=<redacted> PASS: test_login pass: 1234567',
+  ],
+  [
+    "mysql -uroot -phunter db; x -pSECRET99 -p 80 -p8080:80 -print0 -pedantic",
+    "mysql -uroot -p<redacted> db; x -p<redacted> -p 80 -p8080:80 -print0 -pedantic",
+  ],
+  [
+    "the password hunter22 works, a password is needed; login bob password secretive",
+    "the password <redacted> works, a password is needed; login bob password <redacted>",
+  ],
+  [
+    `[['Authorization', 'Token abcdef99'], ["X-Auth-Key", "abcdef99"]]`,
+    `[['Authorization', '<redacted>'], ["X-Auth-Key", "<redacted>"]]`,
+  ],
+  ["X-Auth-Key: abcdef99", "X-Auth-Key: <redacted>"],
+  [
+    `npm_${random} npm_config_registry SG.${random}.${random}`,
+    "<token> npm_config_registry <token>",
+  ],
+  [
+    "https://hooks.slack.com/services/T0/B0/abc https://discord.com/api/webhooks/1/abc src/hooks/use-x.ts",
+    "https://hooks.slack.com/<token> https://discord.com/api/webhooks/<token> src/hooks/use-x.ts",
+  ],
+  [`id-token.eyJhbGciOiJIUzI1.eyJzdWIiOiIx.c2ln`, "id-token.<token>"],
   // Whose computer it is.
   [
     "at file:///home/ada/a.ts:3 Ada engine-1.lan adam",
@@ -69,9 +100,12 @@ test("a Windows home folder is known in each of its spellings", () => {
   expect(scrubSecrets(text, windows)).toBe(String.raw`~\x "~\\x" file:///~/x`);
 });
 
-test("no text takes long", () => {
-  const awkward = ["%25", "key", 'token="', "://a:", "--a", "eyJ", "password=", "\\"];
-  const start = performance.now();
-  for (const piece of awkward) scrubSecrets(piece.repeat(100_000), who);
-  expect(performance.now() - start).toBeLessThan(5000);
+test("the time for a text grows with its length, and no faster", () => {
+  const awkward = [
+    ...["%25", "key", 'token="', "://a:", "--a", "eyJ", "password=", "\\"],
+    ...["eyJ-", "${secret:", "-----BEGIN ", "PRIVATE KEY", "mysql ", "login a ", "a/webhook"],
+  ];
+  const start = process.cpuUsage();
+  for (const piece of awkward) scrubSecrets(piece.repeat(400_000 / piece.length), who);
+  expect(process.cpuUsage(start).user).toBeLessThan(10_000_000);
 });

@@ -13,7 +13,9 @@ export function scrubSecrets(text: string, who: PrivateWords): string {
 function scrub(text: string, who: PrivateWords): string {
   let left = text;
   for (const [pattern, mark] of SHAPES) left = left.replace(pattern, mark);
-  left = left.replace(NAMED_VALUE, hideNamedValue).replace(HEADER_LINE, hideHeaderLine);
+  left = left.replace(WEB_TOKEN, hideWebToken);
+  for (const pattern of NAMED_VALUES) left = left.replace(pattern, hideNamedValue);
+  left = left.replace(TOLD_PASSWORD, hideToldPassword).replace(HEADER_LINE, hideHeaderLine);
   return hideWords(hideHome(left, who.home), who.words);
 }
 
@@ -33,22 +35,27 @@ const TOKEN_PREFIXES = [
 
 const SHAPES: readonly (readonly [RegExp, string])[] = [
   [
-    /-----BEGIN [A-Z\d ]*PRIVATE KEY[A-Z ]*-----[\s\S]*?(?:-----END [A-Z\d ]*PRIVATE KEY[A-Z ]*-----|$)/g,
+    /-----BEGIN [A-Z\d ]{0,40}PRIVATE KEY[A-Z ]{0,20}-----[\s\S]*?(?:-----END [A-Z\d ]{0,40}PRIVATE KEY[A-Z ]{0,20}-----|$)/g,
     "<private key>",
   ],
   // The last "@" ends them: not everybody encodes the one in a password.
   [/:\/\/[^\s/@"'<>:]{0,256}:[^\s/"'<>]{0,256}@/g, "://<credentials>@"],
-  [/\$\{secret:[^}]*\}/gi, "<secret ref>"],
+  [/\$\{secret:[^}]{0,200}\}/gi, "<secret ref>"],
   [new RegExp(String.raw`${START}[spr]k-[\w-]{12,}`, "g"), "<token>"],
   // Names in databases and programs begin so too, but have further underscores.
   [new RegExp(String.raw`${START}[spr]k_(?:live_|test_)?[A-Za-z\d]{16,}`, "g"), "<token>"],
   [new RegExp(String.raw`${START}(?:${TOKEN_PREFIXES})[\w.-]{8,}`, "g"), "<token>"],
+  [new RegExp(String.raw`${START}npm_[A-Za-z\d]{20,}`, "g"), "<token>"],
+  [new RegExp(String.raw`${START}SG\.[\w-]{8,100}\.[\w-]{8,}`, "g"), "<token>"],
+  // Whoever knows the address of a webhook may write there.
+  [
+    /(https?:\/\/(?:hooks\.[\w.-]{1,100}|[\w.-]{1,100}\.webhook\.office\.com|[\w.:-]{1,100}(?:\/[\w.-]{1,40}){0,4}\/webhooks?)\/)[^\s"'<>]+/gi,
+    "$1<token>",
+  ],
   // fal's: an id and its secret.
   [/[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}:[\da-f]{32}/gi, "<token>"],
   [/Bearer\s+[\w.~+/=-]{8,}/gi, "Bearer <token>"],
   [/Basic\s+[A-Za-z\d+/=]{12,}/g, "Basic <token>"],
-  // A JSON Web Token, signed or encrypted.
-  [new RegExp(String.raw`${START}eyJ[\w-]{8,}\.[\w-]{8,}(?:\.[\w-]*){0,3}`, "g"), "<token>"],
   [
     /([?&;#][\w-]{0,40}(?:key|token|secret|passw(?:or)?d|pwd|auth|sig|session)[\w-]{0,40}=)[^\s&;"'<>]*[^\s&;"'<>\\]/gi,
     "$1<token>",
@@ -57,11 +64,29 @@ const SHAPES: readonly (readonly [RegExp, string])[] = [
   [/(<[\w:.-]{0,40}(?:password|secret|token|key)[\w:.-]{0,40}>)[^<>]+(?=<\/)/gi, "$1<redacted>"],
   // What curl signs in with.
   [/((?:\s-u|--user)[\s=]+["']?[^\s:"'<>]{1,256}:)[^\s"'<>]+/g, "$1<redacted>"],
+  // What database programs do, and others where it can't be a port, a path or an option's name.
+  [/(\b(?:mysql|mariadb|sshpass)[^\n]{0,200}?\s-p)[^\s"'<>]+/g, "$1<redacted>"],
+  [
+    /(\s-p)(?![\d:./]+(?:\s|$)|rint0)(?=[a-z.-]{0,40}[A-Z\d!@#$%^&*])[^\s"'<>:/]{6,}/g,
+    "$1<redacted>",
+  ],
 ];
+
+/** A JSON Web Token, signed or encrypted, with what stands right before it. */
+const WEB_TOKEN = /(?<![\w-])[\w-]{11,}\.[\w-]{8,}(?:\.[\w-]*){0,3}/g;
+
+/** Looked for within the word, since a search for each beginning would read the rest again and again. */
+function hideWebToken(found: string): string {
+  // As at `START`: an escaped line break or the end of a colour may stand before it.
+  const [before] = /^(?:[bfnrt]|\d*m)?(?=eyJ)|^.*?[_-](?=eyJ)/.exec(found) ?? [];
+  const end = found.indexOf(".") + 1;
+  if (before !== undefined && end - before.length > 11) return `${before}<token>`;
+  return found.slice(0, end) + found.slice(end).replace(WEB_TOKEN, hideWebToken);
+}
 
 // ---- Secrets known by their name ----
 
-const SECRET_NAME = String.raw`(?:(?:api|private|access|account|subscription)[_-]?key|client[_-]?secret|token|secret|password|passwd|pwd|passphrase|credential|cookie|authorization)[\w.-]{0,40}`;
+const SECRET_NAME = String.raw`(?:(?:api|private|access|account|subscription|auth)[_-]?key|client[_-]?secret|token|secret|password|passwd|pwd|passphrase|credential|cookie|authorization)[\w.-]{0,40}`;
 
 /** The name's closing quote, in JSON within JSON after backslashes, and Markdown's bold print. */
 const ASSIGNS = String.raw`\\{0,7}["'\x60]?\*{0,2}\s{0,8}(?:=>|:=|[:=])\*{0,2}\s{0,8}`;
@@ -72,10 +97,25 @@ const ASSIGNS = String.raw`\\{0,7}["'\x60]?\*{0,2}\s{0,8}(?:=>|:=|[:=])\*{0,2}\s
  */
 const VALUE = String.raw`(?:(?<quote>\\{0,7}(?:"""|["']))((?:(?!(?<!\\)\k<quote>)[^\n])*)|([^\s,;}&"']*[^\s,;}&"'\\]))`;
 
-const NAMED_VALUE = new RegExp(
-  String.raw`(${SECRET_NAME}${ASSIGNS}|--[\w-]{0,40}${SECRET_NAME}\s+(?!-))${VALUE}`,
-  "gi",
-);
+/** Tests pass, too, and print `PASS: name`. */
+const PASS = String.raw`(?:(?<![A-Za-z])pass|(?<=[A-Za-z\d]_)PASS|(?<=[a-z\d])Pass)(?![\w-])`;
+
+const HEADER = String.raw`(?:authorization|cookie|[\w-]{0,40}(?:key|token|secret)[\w-]{0,40})`;
+
+const NAMED_VALUES = [
+  new RegExp(
+    String.raw`(${SECRET_NAME}${ASSIGNS}|--[\w-]{0,40}${SECRET_NAME}\s+(?!-))${VALUE}`,
+    "gi",
+  ),
+  new RegExp(`(${PASS}${ASSIGNS})${VALUE}`, "g"),
+  // In a Dockerfile, and on Windows.
+  new RegExp(
+    String.raw`(\b(?:ENV|setx)\s{1,8}[\w.-]{0,40}(?:${SECRET_NAME}|_PASS)\s{1,8})${VALUE}`,
+    "gi",
+  ),
+  // A header as a pair of texts.
+  new RegExp(String.raw`((?:"${HEADER}"|'${HEADER}')\s{0,8},\s{0,8}(?=["']))${VALUE}`, "gi"),
+];
 
 /** What stands there in place of a secret, or is none. */
 const HARMLESS = /^(?:.{0,5}|\d+|<[^<>]*>|\$\{[A-Z\d_]*\}?)$/;
@@ -88,6 +128,15 @@ function hideNamedValue(
   bare: string | undefined,
 ): string {
   return HARMLESS.test(quoted ?? bare ?? "") ? found : `${name}${quote ?? ""}<redacted>`;
+}
+
+/** Without a sign between them, as people write it, and the file with a computer's sign-ins. */
+const TOLD_PASSWORD =
+  /((?<![\w-])(?:login\s{1,8}\S{1,100}\s{1,8})?(?:password|passwd|passphrase)\s{1,8}(?:(?:is|was)\s{1,8})?["'`]?)([^\s"'`<>]+)/gi;
+
+function hideToldPassword(found: string, before: string, value: string): string {
+  const isWord = /^[A-Z]?[a-z’-]*[.,:;!?)]*$|^[^A-Za-z\d]/.test(value) && !/^login\s/i.test(before);
+  return isWord || HARMLESS.test(value) ? found : `${before}<redacted>`;
 }
 
 /** Cookies, and schemes of signing in that no rule above knows, have more than one word. */
