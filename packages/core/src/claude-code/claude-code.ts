@@ -1,4 +1,4 @@
-import { mkdir } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { ClaudeCodeStatus, Effort, PlanUsage } from "@velmora/protocol/models";
 import { EventQueue } from "../event-queue.ts";
@@ -213,6 +213,17 @@ export class ClaudeCode {
     const scope = this.scope(userId);
     scope.dropRuns();
     await scope.auth.signOut();
+  }
+
+  /** The person's account is gone: signs them out and removes what the program kept for them. */
+  async forget(userId: string): Promise<void> {
+    // On a desktop, one sign-in serves everybody.
+    if (this.#deps.desktop) return;
+    const scope = this.scope(userId);
+    scope.dropRuns();
+    await scope.auth.signOut();
+    await rm(scope.dir, { recursive: true, force: true, maxRetries: 5 });
+    for (const [name, known] of this.#scopes) if (known === scope) this.#scopes.delete(name);
   }
 
   /** Ends every process. */

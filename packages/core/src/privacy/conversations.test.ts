@@ -34,6 +34,34 @@ test("a conversation goes with all that it started, however deep", async () => {
   expect(database.all("SELECT id FROM messages")).toEqual([]);
 });
 
+test("attachments that were uploaded before a conversation go with the last one that used them", async () => {
+  const upload = (id: string, blob: string, session: string | null = null) =>
+    database.run(
+      `INSERT INTO files (id, session_id, blob, name, mime, size, kind, created_at)
+        VALUES (?, ?, ?, '', '', 1, 'upload', 1)`,
+      id,
+      session,
+      blob,
+    );
+  const say = (session: string, blob: string) =>
+    database.run(
+      "INSERT INTO messages (id, session_id, role, parts, created_at) VALUES (?, ?, 'user', ?, 1)",
+      ...[`${session} ${blob}`, session, JSON.stringify([{ type: "image", blob }])],
+    );
+  upload("draft", "a");
+  upload("once", "b");
+  upload("twice", "c");
+  upload("other's", "b", "pinned");
+  for (const blob of ["b", "c"]) say("agent", blob);
+  say("new", "c");
+  const left = () =>
+    database.all<{ id: string }>("SELECT id FROM files ORDER BY rowid").map(({ id }) => id);
+  await deleteConversations(database, ["old"]);
+  expect(left()).toEqual(["draft", "twice", "other's"]);
+  await deleteConversations(database, ["new"]);
+  expect(left()).toEqual(["draft", "other's"]);
+});
+
 test("a clean-up keeps what anything refers to, and what is new", async () => {
   const sha = (letter: string) => letter.repeat(64);
   const message = JSON.stringify([{ type: "tool_result", generated: [{ blob: sha("a") }] }]);

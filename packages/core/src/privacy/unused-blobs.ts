@@ -39,7 +39,7 @@ function blobsElsewhere(database: Database, now: number): Set<string> {
  * Looks through all messages, in steps so that the backend goes on meanwhile. Messages that are added
  * come at the end, where they are still found.
  */
-async function blobsInMessages(database: Database): Promise<Set<string>> {
+export async function blobsInMessages(database: Database): Promise<Set<string>> {
   const found = new Set<string>();
   const newest = () =>
     database.get<{ row: number }>("SELECT max(rowid) AS row FROM messages")?.row ?? 0;

@@ -1,4 +1,4 @@
-import { mkdir, realpath } from "node:fs/promises";
+import { mkdir, realpath, rm } from "node:fs/promises";
 import { join, posix } from "node:path";
 import { z } from "zod";
 import { messageOf } from "../message-of.ts";
@@ -105,6 +105,15 @@ export class ScratchFolders {
       return { ...container, root };
     } finally {
       await runner.shutdown();
+    }
+  }
+
+  /** Removes what was made for an account that is gone, on this machine. */
+  async removeAllOf(userId: string): Promise<void> {
+    const { scratchDir, chatSandboxDir } = this.#deps;
+    for (const folder of [scratchDir, chatSandboxDir]) {
+      if (folder === null || !/^[\w-]+$/.test(userId)) continue;
+      await rm(join(folder, userId), { recursive: true, force: true, maxRetries: 5 });
     }
   }
 

@@ -167,6 +167,12 @@ export class WorkspaceManager {
     await this.#runners.release(id);
   }
 
+  /** The account is being deleted: ends what runs in its folders, and removes those made for it here. */
+  async removeAllOf(userId: string): Promise<void> {
+    await Promise.all(this.#folders.list(userId).map(({ id }) => this.remove(userId, id)));
+    await this.#scratch.removeAllOf(userId);
+  }
+
   /** The folders within one of an SSH host's, by default the home folder. */
   async browseRemote(
     userId: string,

@@ -1,5 +1,6 @@
-import { existsSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { trialRepository } from "./trial-repository.ts";
 
@@ -44,4 +45,20 @@ test("a terminal belongs to one window, and waits for its person when they sign 
   await expect.poll(() => ended).toEqual([{ terminalId, code: 3 }]);
   expect(text()).toBe(before);
   await expect(again.call("terminals.attach", attach)).rejects.toMatchObject(notFound);
+});
+
+test("a deleted person’s terminals end at once", async () => {
+  const { folder, person, here } = await trialRepository();
+  const root = await person("root");
+  const bob = await person("bob");
+  const { id } = await bob.call("account.get", {});
+  const { terminalId } = await bob.call("terminals.open", { ...here, ...size });
+  const line = "touch begun; while sleep 0.05; do date +%N > beat; done\n";
+  await bob.call("terminals.write", { terminalId, data: line });
+  const beat = join(folder.root, "beat");
+  await expect.poll(() => existsSync(beat), { timeout: 5_000 }).toBe(true);
+  await root.call("users.delete", { id });
+  const last = readFileSync(beat, "utf8");
+  await sleep(300);
+  expect(readFileSync(beat, "utf8")).toBe(last);
 });

@@ -1,3 +1,5 @@
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { trialBackend } from "./trial-backend.ts";
 
@@ -47,6 +49,9 @@ test("a deleted person is signed out, and their conversations are gone", async (
   const own = await root.call("account.get", {});
   await expect(root.call("users.delete", { id: own.id })).rejects.toThrow("your own account");
 
+  const { dir } = services.claudeCode.scope(id);
+  mkdirSync(dir, { recursive: true });
+  writeFileSync(join(dir, ".credentials.json"), "{}");
   const ends = vi.spyOn(services.chat, "discard");
   ends.mockImplementation(async () => {
     // The person's client tries to come back while their conversations end.
@@ -57,4 +62,5 @@ test("a deleted person is signed out, and their conversations are gone", async (
   await expect(ada.call("account.get", {})).rejects.toThrow("Sign in to continue.");
   expect(await services.sessions.list({ userId: id, limit: 9 })).toEqual([]);
   expect(await root.call("users.list", {})).toHaveLength(1);
+  expect(existsSync(dir)).toBe(false);
 });

@@ -1,5 +1,6 @@
 import type { UserSummary } from "@velmora/protocol/accounts";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { collectUnusedBlobs } from "../../privacy/unused-blobs.ts";
 import { refreshClients } from "../clients/account-changes.ts";
 import { isOf } from "../clients/connection.ts";
 import { connectorsFor } from "../clients/connectors-for.ts";
@@ -55,11 +56,15 @@ export const userHandlers: HandlerFamily = (services) => {
         endSignIns(id);
         const sql = "SELECT id FROM sessions WHERE user_id = ?";
         const own = database.all<{ id: string }>(sql, id);
+        await services.terminals.closeAll(id);
         for (const session of own) await endConversation(services, session.id);
         await leaveSharedSessions(services, id);
+        await services.workspaces.removeAllOf(id);
+        await services.claudeCode.forget(id);
         accountAdmin.remove(id);
         // Those that still run end, now that nothing of the person's is saved.
         await services.personalConnectors.sync(id);
+        await collectUnusedBlobs(database, services.blobs);
         return { ok: true };
       }),
   };

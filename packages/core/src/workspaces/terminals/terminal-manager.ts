@@ -122,8 +122,12 @@ export class TerminalManager<Owner> {
     }
   }
 
-  async closeAll(): Promise<void> {
-    await Promise.all([...this.#terminals.keys()].map((id) => this.#shut(id)));
+  /** All of them, or one person's. */
+  async closeAll(person?: string): Promise<void> {
+    const ids = [...this.#terminals]
+      .filter(([, terminal]) => person === undefined || terminal.person === person)
+      .map(([id]) => id);
+    await Promise.all(ids.map((id) => this.#shut(id)));
   }
 
   #shownBy(owner: Owner, id: string): Terminal<Owner> {
