@@ -16,26 +16,30 @@ export function useDebouncedText(binding: TextBinding, delay = 800) {
   const [typed, setTyped] = useState<string | null>(null);
   const [refused, setRefused] = useState<string | null>(null);
   const isFocused = useRef(false);
-  const saving = useRef<string | null>(null);
+  const underWay = useRef<{ text: string; saved: Promise<boolean> } | null>(null);
 
-  const save = useEffectEvent(async (text: string) => {
-    saving.current = text;
-    const saved = await binding.set(text);
-    if (saving.current === text) saving.current = null;
-    if (!saved) setRefused(text);
-  });
-  const saveUnsaved = useEffectEvent(() => {
-    if (typed !== null && typed !== value && typed !== saving.current && typed !== refused)
-      void binding.set(typed);
+  /** A text that is on its way already isn't sent again. */
+  const save = (text: string): Promise<boolean> => {
+    if (underWay.current?.text === text) return underWay.current.saved;
+    const saved = binding.set(text).then((worked) => {
+      if (underWay.current?.saved === saved) underWay.current = null;
+      if (!worked) setRefused(text);
+      return worked;
+    });
+    underWay.current = { text, saved };
+    return saved;
+  };
+  const saveTyped = useEffectEvent(() => {
+    if (typed !== null && typed !== value && typed !== refused) void save(typed);
   });
 
   useEffect(() => {
     if (typed === null || typed === value || typed === refused) return;
-    const timer = setTimeout(() => void save(typed), delay);
+    const timer = setTimeout(() => saveTyped(), delay);
     return () => clearTimeout(timer);
   }, [typed, value, refused, delay]);
 
-  useEffect(() => () => saveUnsaved(), []);
+  useEffect(() => () => saveTyped(), []);
 
   return {
     value: typed ?? value,
@@ -46,11 +50,7 @@ export function useDebouncedText(binding: TextBinding, delay = 800) {
     },
     onBlur: async () => {
       isFocused.current = false;
-      if (typed !== null && typed !== value && typed !== saving.current) {
-        saving.current = typed;
-        await binding.set(typed);
-        saving.current = null;
-      }
+      if (typed !== null && typed !== value) await save(typed);
       if (!isFocused.current) setTyped(null);
     },
   };
