@@ -2,6 +2,7 @@ import type { SessionSummary } from "@velmora/protocol/domain";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { useEffect } from "react";
 import { toast } from "sonner";
+import { oneAtATime } from "./one-at-a-time.ts";
 import { queryClient } from "./query-client.ts";
 import { queryKeys } from "./query-keys.ts";
 import { rpcClient } from "./rpc-client.ts";
@@ -21,9 +22,17 @@ export function ServerEventSync() {
 type Key = readonly unknown[];
 
 const keep = (key: Key) => (data: unknown) => void queryClient.setQueryData(key, data);
-const readAgain = (...keys: Key[]) => {
-  for (const queryKey of keys) void queryClient.invalidateQueries({ queryKey });
-};
+const readAgain = (...keys: Key[]) =>
+  Promise.all(keys.map((queryKey) => queryClient.invalidateQueries({ queryKey })));
+
+/**
+ * Only the server knows which lists a changed session belongs to now. Sessions at work change so often that
+ * lists read again at each change would never arrive.
+ */
+const readSessionLists = oneAtATime(
+  () => readAgain(["sessions"], ["artifacts"], queryKeys.generatedImages),
+  300,
+);
 
 /** What each event of the server replaces, and what it makes the window fetch again. */
 function followServer(): () => void {
@@ -111,10 +120,8 @@ function sessionChanged(session: SessionSummary, askedFolders: Set<string>): voi
       ? list.map((one) => (one.id === session.id ? { ...one, ...session } : one))
       : list,
   );
-  // Only the server knows which lists the session belongs to now.
-  readAgain(["sessions"]);
+  readSessionLists();
   askForNewFolder(session.workspaceId, askedFolders);
-  readAgain(["artifacts"], queryKeys.generatedImages);
 }
 
 /** A folder that another window made isn't in this one's list yet. */
