@@ -17,6 +17,7 @@ const uiLayers: readonly (readonly string[])[] = [
   ["client"],
   ["kit"],
   ["conversation"],
+  ["session-list"],
   ["composer"],
   // The page of a session is made of panes, and of the button that shares it.
   ["code-panes", "coop"],

@@ -1,0 +1,12 @@
+import type { SidebarEnvironment } from "@velmora/protocol/prefs";
+import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
+
+/** Where a folder is, seen from this computer; browsers have no device id of their own. */
+export function workspaceEnvironment(
+  { kind, deviceId }: Pick<WorkspaceSummary, "kind" | "deviceId">,
+  thisDevice: string | undefined,
+): SidebarEnvironment {
+  if (kind === "codespace") return "cloud";
+  if (deviceId && deviceId !== thisDevice) return "remote";
+  return kind === "ssh" ? "ssh" : "local";
+}
