@@ -2,16 +2,20 @@ import { useNavigate, useParams } from "@tanstack/react-router";
 import { useState } from "react";
 import { useIsUnifiedChat } from "../client/app-info.ts";
 import { rpcClient } from "../client/rpc-client.ts";
+import { useUiStore } from "../client/ui-store.ts";
 import type { ComposerCommand } from "../composer/composer-command.ts";
 import { MessageComposer } from "../composer/message-composer.tsx";
 import { ModelEffortControls } from "../composer/models/model-effort-controls.tsx";
+import { ArtifactPanel } from "../conversation/artifacts/artifact-panel.tsx";
 import { PendingInteractionView } from "../conversation/asks/pending-interaction-view.tsx";
 import { useAnswerWithGroups } from "../conversation/coop/answer-with-groups.ts";
 import { AnswerWithMenu } from "../conversation/coop/answer-with-menu.tsx";
 import { CoopContext } from "../conversation/coop/coop-context.ts";
 import { coopReadOnlyNotice, guestSlashCommands } from "../conversation/coop/guest-composer.ts";
 import { TypingLine } from "../conversation/coop/typing-line.tsx";
+import { ImageRefProvider } from "../conversation/markdown/image-refs-provider.tsx";
 import { StatusLine } from "../conversation/status-line.tsx";
+import { classNames } from "../kit/class-names.ts";
 import { FileDropZone } from "../kit/file-drop-zone.tsx";
 import { GoalBar } from "./commands/goal-bar.tsx";
 import { goalCommand } from "./commands/goal-command.ts";
@@ -32,43 +36,56 @@ export default function ChatPage() {
   const { sessionId = "" } = useParams({ strict: false }) as { sessionId?: string };
   const page = useSessionPage(sessionId);
   const navigate = useNavigate();
+  const artifact = useUiStore((state) =>
+    state.artifact?.sessionId === sessionId ? state.artifact : null,
+  );
   const { live, session, coop, attachments, outbox, scroll } = page;
   if (live.status === "error") return <LoadFailure message={live.error} />;
 
   const offersCowork = session && !session.temporary && !page.isGuest;
   return (
     <CoopContext value={coop}>
-      <FileDropZone
-        onFiles={(files) => attachments.add(files)}
-        className="flex min-h-0 flex-1 flex-col"
-      >
-        {session?.temporary ? (
-          <TemporaryChatHeader onLeave={() => navigate({ to: "/" })} />
-        ) : (
-          <SessionHeader session={session} />
+      <div className="relative flex min-h-0 flex-1 flex-col">
+        {artifact && (
+          <ImageRefProvider messages={live.messages}>
+            <ArtifactPanel state={artifact} summary={live.artifacts[artifact.artifactId]} />
+          </ImageRefProvider>
         )}
-        <TranscriptColumn
-          sessionId={sessionId}
-          live={live}
-          scroll={scroll}
-          onQuote={page.quote}
-          status={<StatusLine sessionId={sessionId} withActivity />}
-          outbox={outbox.actions}
-          footer={
-            offersCowork && (
-              <CoworkOffer
-                sessionId={sessionId}
-                messages={live.messages}
-                running={page.busy || live.outbox.length > 0}
-              />
-            )
-          }
-        />
-        <div className="mx-auto w-full max-w-[calc(var(--vm-transcript-max)+48px)] px-6 pb-4 narrow:px-2 narrow:pb-2">
-          <CoopNoticeBand live={live} />
-          <ChatComposer sessionId={sessionId} page={page} />
-        </div>
-      </FileDropZone>
+        <FileDropZone
+          onFiles={(files) => attachments.add(files)}
+          className={classNames(
+            "flex min-h-0 flex-1 flex-col",
+            artifact && !artifact.expanded && "mr-[calc(62%+16px)] narrow:hidden",
+          )}
+        >
+          {session?.temporary ? (
+            <TemporaryChatHeader onLeave={() => navigate({ to: "/" })} />
+          ) : (
+            <SessionHeader session={session} />
+          )}
+          <TranscriptColumn
+            sessionId={sessionId}
+            live={live}
+            scroll={scroll}
+            onQuote={page.quote}
+            status={<StatusLine sessionId={sessionId} withActivity />}
+            outbox={outbox.actions}
+            footer={
+              offersCowork && (
+                <CoworkOffer
+                  sessionId={sessionId}
+                  messages={live.messages}
+                  running={page.busy || live.outbox.length > 0}
+                />
+              )
+            }
+          />
+          <div className="mx-auto w-full max-w-[calc(var(--vm-transcript-max)+48px)] px-6 pb-4 narrow:px-2 narrow:pb-2">
+            <CoopNoticeBand live={live} />
+            <ChatComposer sessionId={sessionId} page={page} />
+          </div>
+        </FileDropZone>
+      </div>
     </CoopContext>
   );
 }

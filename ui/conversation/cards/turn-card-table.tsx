@@ -1,11 +1,13 @@
+import { ArtifactChip } from "../artifacts/artifact-chip.tsx";
+import { InlineVisualFrame } from "../artifacts/inline-visual-frame.tsx";
 import { PlainCard } from "./plain-card.tsx";
 import type { MediaCardProps, TurnCards } from "./turn-cards.ts";
 
 const MediaCard = ({ step }: MediaCardProps) => <PlainCard call={step.call} result={step.result} />;
 
 export const turnCards: TurnCards = {
-  visual: PlainCard,
-  artifact: PlainCard,
+  visual: InlineVisualFrame,
+  artifact: ArtifactChip,
   image: MediaCard,
   video: MediaCard,
   audio: MediaCard,

@@ -1,0 +1,2 @@
+/** Runs when it is imported, and exports nothing. */
+declare module "@tailwindcss/browser";
