@@ -1,11 +1,11 @@
 import { existsSync } from "node:fs";
 import { hostname } from "node:os";
-import { join } from "node:path";
 import type { BackendPlatform, Logger } from "@velmora/core/backend/backend-platform";
 import type { Listeners } from "@velmora/core/listeners";
 import { hostRunnerBinary } from "@velmora/core/workspaces/runner-client";
 import type { Port } from "@velmora/protocol/channel";
 import type { FromBackend } from "@velmora/protocol/shell-messages";
+import { uiFolder } from "../ui-folder.ts";
 import { localConfigDir, localDataDir } from "./data-dir.ts";
 import type { ShellRequests } from "./shell-requests.ts";
 import { browserUserAgent, createWebFetch } from "./web-fetch.ts";
@@ -60,10 +60,4 @@ function runnerFolder(folder: string | undefined): string | null {
     `There is no runner build in ${folder || "(unset)"}: folders on this computer can’t be opened.`,
   );
   return null;
-}
-
-/** The pages that other devices get. */
-function uiFolder(): string | null {
-  const folder = join(import.meta.dirname, "ui");
-  return existsSync(join(folder, "index.html")) ? folder : null;
 }

@@ -4,6 +4,7 @@ import { Writable } from "node:stream";
 /** Asks in the terminal. Answers may also be piped in, a line for each question. */
 export class Prompt {
   #isHidden = false;
+  #isOver = false;
   readonly #lines = createInterface({
     input: process.stdin,
     output: new Writable({
@@ -18,14 +19,19 @@ export class Prompt {
   readonly #answers = this.#lines[Symbol.asyncIterator]();
 
   constructor() {
+    this.#lines.on("close", () => {
+      this.#isOver = true;
+    });
     // While it reads from a terminal, Ctrl-C only reaches it as a key.
     this.#lines.on("SIGINT", () => process.kill(process.pid, "SIGINT"));
   }
 
   /** Null when nobody is there to answer. */
   async ask(question: string, { hidden = false } = {}): Promise<string | null> {
-    this.#lines.setPrompt(question);
-    this.#lines.prompt();
+    if (!this.#isOver) {
+      this.#lines.setPrompt(question);
+      this.#lines.prompt();
+    }
     this.#isHidden = hidden;
     const { done, value } = await this.#answers.next();
     this.#isHidden = false;

@@ -1,5 +1,6 @@
 /** Runs before every page of a window, and gives the app's own pages their bridge to the shell. */
 import { desktopBridge } from "./desktop-bridge.ts";
+import { menuBar } from "./menu-bar.ts";
 import type { PageConfig } from "./page-config.ts";
 import { takeShellLine } from "./shell-line.ts";
 
@@ -8,5 +9,6 @@ declare const pageConfig: PageConfig;
 const shell = takeShellLine(pageConfig);
 if (shell) {
   Object.defineProperty(window, "velmoraDesktop", { value: desktopBridge(shell, pageConfig) });
+  menuBar(shell, pageConfig.platform === "darwin");
   window.addEventListener("focus", () => shell.tell("window:focused"));
 }

@@ -21,6 +21,14 @@ export interface AppWindow {
   show(): Promise<void>;
   /** Restores it when minimised, and brings it forward. */
   focus(): Promise<void>;
+  /** Over the windows of other programs, where the system can do that. */
+  keepOnTop(): Promise<void>;
+  minimize(): Promise<void>;
+  toggleFullScreen(): Promise<void>;
+  /** Does a standard command in the field that has the focus. */
+  edit(command: "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll"): Promise<void>;
+  /** For what the browser itself does on a key, where the system lets programs press keys. */
+  pressKey(key: string): Promise<void>;
   close(): void;
   reload(): Promise<void>;
   /** Goes to another place of the same page. */

@@ -1,10 +1,5 @@
-import {
-  bindingKeycaps,
-  formatBinding,
-  type KeyPress,
-  matchesBinding,
-  parseBinding,
-} from "@velmora/protocol/key-binding";
+import { bindingKeycaps, formatBinding, parseBinding } from "@velmora/protocol/key-binding";
+import { type KeyPress, matchesBinding } from "@velmora/protocol/key-press";
 import {
   type ShortcutBindings,
   type ShortcutId,

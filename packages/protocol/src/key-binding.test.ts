@@ -1,14 +1,12 @@
 import { describe, expect, test } from "vitest";
 import {
   bindingKeycaps,
-  bindingOfEvent,
   formatBinding,
-  type KeyPress,
-  matchesBinding,
   parseBinding,
   ShortcutBinding,
   toAccelerator,
 } from "./key-binding.ts";
+import { bindingOfEvent, type KeyPress, matchesBinding } from "./key-press.ts";
 
 function press(key: string, code: string, held = ""): KeyPress {
   return {

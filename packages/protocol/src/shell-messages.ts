@@ -32,9 +32,13 @@ export const ShellRequest = z.discriminatedUnion("op", [
 ]);
 export type ShellRequest = z.infer<typeof ShellRequest>;
 
+/** Why the process ends before it was ready, as a sentence for the person. */
+export const StartFailure = z.object({ kind: z.literal("failed"), message: z.string() });
+
 export const FromBackend = z.union([
   ShellRequest,
   z.discriminatedUnion("kind", [
+    StartFailure,
     /** The backend listens from now on. */
     z.object({ kind: z.literal("ready") }),
     z.object({

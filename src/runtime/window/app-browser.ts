@@ -1,15 +1,19 @@
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { FromShell } from "../../bridge/line-messages.ts";
 import type { AppWindow } from "../app-window.ts";
+import { displays, graphicsDevices } from "../browser/browser-facts.ts";
 import type { BrowserProcess } from "../browser/browser-process.ts";
 import type { Events } from "../browser/devtools.ts";
+import type { Display } from "../displays.ts";
+import type { GraphicsDevice } from "../graphics-devices.ts";
 import { BrowserWindow } from "./browser-window.ts";
 
 export interface AppBrowserOptions {
   readonly process: BrowserProcess;
   readonly hasDisplay: boolean;
   readonly origin: string;
-  readonly script: string;
+  /** Runs before each page. */
+  readonly script: Promise<string>;
   readonly credentials: { readonly username: string; readonly password: string };
   readonly received: (window: AppWindow, text: string, reply: (message: FromShell) => void) => void;
   readonly openOutside: (url: string) => void;
@@ -71,6 +75,29 @@ export class AppBrowser {
     ]);
   }
 
+  /** How the browser ended, once it has. */
+  get ended(): BrowserProcess["ended"] {
+    return this.#options.process.ended;
+  }
+
+  async version(): Promise<string> {
+    const { product } = await this.#options.process.devtools.browser.send("Browser.getVersion");
+    return product.split("/")[1] ?? "";
+  }
+
+  graphics(): Promise<readonly GraphicsDevice[]> {
+    return graphicsDevices(this.#options.process.devtools.browser);
+  }
+
+  async displays(): Promise<readonly Display[]> {
+    const [window] = this.#windows.values();
+    return window ? await displays(window.page) : [];
+  }
+
+  async close(): Promise<void> {
+    await this.#options.process.close();
+  }
+
   open(address: string, size: Size): Promise<AppWindow> {
     return this.#openings.run("opening", async () => {
       if (!this.#isFirst) await this.#ask(size);
@@ -106,7 +133,7 @@ export class AppBrowser {
   }
 
   async #attached({ sessionId, targetInfo }: Events["Target.attachedToTarget"]): Promise<void> {
-    const { process, ...rest } = this.#options;
+    const { process, script, ...rest } = this.#options;
     const { browser } = process.devtools;
     const page = process.devtools.session(sessionId);
     const { targetId, type, url } = targetInfo;
@@ -119,10 +146,15 @@ export class AppBrowser {
       await browser.send("Target.closeTarget", { targetId }).catch(() => {});
       return;
     }
-    const window = new BrowserWindow({ ...rest, browser, page, targetId });
-    this.#windows.set(targetId, window);
     const next = this.#next;
-    await window.prepare().then(() => next.resolve(window), next.reject);
+    try {
+      const window = new BrowserWindow({ ...rest, script: await script, browser, page, targetId });
+      this.#windows.set(targetId, window);
+      await window.prepare();
+      next.resolve(window);
+    } catch (error) {
+      next.reject(error);
+    }
   }
 
   #closed(targetId: string): void {

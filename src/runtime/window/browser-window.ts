@@ -2,7 +2,9 @@ import type { FromShell } from "../../bridge/line-messages.ts";
 import type { AppWindow, PageCapture, PageGone } from "../app-window.ts";
 import type { DevtoolsSession } from "../browser/devtools.ts";
 import type { Rectangle } from "../displays.ts";
+import { runProgram } from "../run-program.ts";
 import { PagePolicy } from "./page-policy.ts";
+import { raiseForGood } from "./raise-for-good.ts";
 
 export interface WindowSetup {
   readonly browser: DevtoolsSession;
@@ -80,6 +82,10 @@ export class BrowserWindow implements AppWindow {
     this.#setup.page.send("Page.navigate", { url }).catch(() => {});
   }
 
+  get page(): DevtoolsSession {
+    return this.#setup.page;
+  }
+
   get isClosed(): boolean {
     return this.#isClosed;
   }
@@ -94,6 +100,30 @@ export class BrowserWindow implements AppWindow {
   async focus(): Promise<void> {
     await this.show();
     await this.#setup.page.send("Page.bringToFront");
+  }
+
+  async keepOnTop(): Promise<void> {
+    await raiseForGood(this.id, (expression) => this.#evaluate(expression));
+  }
+
+  async minimize(): Promise<void> {
+    await this.#changeBounds({ windowState: "minimized" });
+  }
+
+  async toggleFullScreen(): Promise<void> {
+    const { bounds } = await this.#window();
+    const isFull = bounds.windowState === "fullscreen";
+    await this.#changeBounds({ windowState: isFull ? "normal" : "fullscreen" });
+  }
+
+  async edit(command: string): Promise<void> {
+    const { page } = this.#setup;
+    await page.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [command] });
+    await page.send("Input.dispatchKeyEvent", { type: "keyUp" });
+  }
+
+  async pressKey(key: string): Promise<void> {
+    if (process.platform === "linux") await runProgram("xdotool", ["key", key]);
   }
 
   close(): void {
@@ -199,7 +229,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   async #changeBounds(bounds: {
-    readonly windowState?: "normal";
+    readonly windowState?: "normal" | "minimized" | "fullscreen";
     readonly left?: number;
     readonly top?: number;
     readonly width?: number;

@@ -1,4 +1,4 @@
-import { bindingOfEvent } from "@velmora/protocol/key-binding";
+import { bindingOfEvent } from "@velmora/protocol/key-press";
 import { useEffect, useRef } from "react";
 import { isMac } from "../../client/platform.ts";
 import { Button } from "../../kit/button.tsx";
