@@ -9,6 +9,7 @@ import { Listeners } from "../../listeners.ts";
 import type { PeerPort } from "../../relay/coop-transport.ts";
 import { keyIdOf } from "../lanes/key-id.ts";
 import { lanes } from "../lanes/lanes.ts";
+import { gated } from "./gated.ts";
 
 export type GuestHandlers = RpcHandlers<typeof CoopContract>;
 
@@ -57,7 +58,7 @@ export class GuestLink {
     this.#server = serveRpc({
       contract: CoopContract,
       handlers: handlers(this),
-      transport: coop,
+      transport: gated(coop),
       context: {},
       onUnexpectedError: (procedure, error) => log(`co-op call ${procedure} failed`, error),
     });

@@ -15,7 +15,10 @@ import type { PeerPort } from "../../relay/coop-transport.ts";
 /** What host and guest have in common of the channel between them. */
 export type CoopChannel = Pick<PeerPort, "send" | "onMessage" | "onClose">;
 
-export type Lane = Required<MessageTransport>;
+export interface Lane extends Required<MessageTransport> {
+  /** Ends once the message has left this computer, or is lost; never fails. */
+  send(message: RpcMessage): Promise<void>;
+}
 
 /** Whoever misses one of these notices it by its number, and reads the session anew. */
 const NUMBERED: readonly string[] = ["session.event", "child.event"] satisfies EventName<
@@ -37,9 +40,10 @@ export function lanes(channel: CoopChannel): Readonly<Record<CoopFrame["lane"], 
   let waiting = 0;
   let last = Promise.resolve();
   const enqueue = (frame: CoopFrame) => {
-    if (waiting >= MAX_WAITING && isNumbered(frame.message)) return;
+    if (waiting >= MAX_WAITING && isNumbered(frame.message)) return last;
     waiting++;
     last = last.then(() => send(channel, frame)).then(() => void waiting--);
+    return last;
   };
   const lane = (name: CoopFrame["lane"]): Lane => ({
     send: (message) => enqueue({ lane: name, message }),
