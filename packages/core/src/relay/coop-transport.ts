@@ -16,10 +16,17 @@ export interface OpenRoomOptions {
   readonly relayUrl: string;
   readonly roomId: string;
   readonly hostToken: string;
-  /** A guest must know one of these; at most 8. */
-  readonly secrets: readonly string[];
+  readonly secrets: RoomSecrets;
   /** Whose device key the room shows. */
   readonly owner?: string | null;
+}
+
+/** A guest must know one of these; at most 8. */
+export interface RoomSecrets {
+  /** Anybody may have it. */
+  readonly invite: string | null;
+  /** One for each guest who was let in. */
+  readonly members: readonly string[];
 }
 
 export interface JoinOptions {
@@ -37,7 +44,7 @@ export interface JoinOptions {
 export interface CoopHostRoom {
   onPeer(listener: (peer: PeerPort) => void): () => void;
   /** For later handshakes; those who are here stay. */
-  setSecrets(secrets: readonly string[]): void;
+  setSecrets(secrets: RoomSecrets): void;
   onRelayState(listener: (state: RelayState) => void): () => void;
   /** Leaves the room, which stays at the relay. */
   close(): Promise<void>;

@@ -13,6 +13,12 @@ interface WaitingHandshake {
 export class GuestSlot {
   #waiting: WaitingHandshake | null = null;
   #started: number[] = [];
+  /** When the guest came. */
+  readonly since: number;
+
+  constructor(since: number) {
+    this.since = since;
+  }
 
   /** Counts one more; false if that is too many within a minute. */
   mayStart(now: number): boolean {

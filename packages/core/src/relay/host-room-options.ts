@@ -8,6 +8,8 @@ export interface HostRoomOptions {
   readonly staticKey: KeyPair;
   /** A guest must prove one of these, of 32 bytes each; at most 8. */
   readonly psks: readonly Uint8Array[];
+  /** How many of them, at the end, belong to one person each whom the host has let in. */
+  readonly members?: number;
   readonly knownPeers?: KnownPeers;
   readonly timing?: Partial<RelayTiming>;
 }

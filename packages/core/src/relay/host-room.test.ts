@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { FrameType, handshakeFrame } from "./frames.ts";
 import { generateStaticKey } from "./noise/static-key.ts";
 import { deleteRoom } from "./relay-rooms.ts";
@@ -121,4 +121,22 @@ test("a host that takes the room over ends the first, and guests follow only its
   await deleteRoom(relay.url, room.roomId, room.hostToken);
   expect(await Promise.all(outcomes)).toMatchObject(["room-closed", { reason: "room-closed" }]);
   expect([second.state, impostor.state]).toEqual(["closed", "closed"]);
+});
+
+test("strangers who know the room keep nobody out who was let in", async () => {
+  const { host, join, stranger } = await hosting({ members: 1, timing: { handshakeMs: 200 } });
+  const silent = [stranger(), stranger(), stranger()];
+  // They go one by one as others need their places.
+  const member = await vi.waitFor(() => join({ psk: key(2) }), { timeout: 5_000 });
+  expect(silent.map(({ closeCode }) => closeCode)).toContain(4012);
+
+  // Those with an invite may wait at the door, as long as one place is left for who comes back.
+  await vi.waitFor(() => expect(host.peers).toHaveLength(1));
+  const waiting = [await join(), await join()];
+  member.close();
+  await vi.waitFor(() => expect(host.peers).toHaveLength(2));
+  const last = await join();
+  expect(await next((tell) => last.onClose(tell))).toBe("removed");
+  await join({ psk: key(2) });
+  expect(waiting.every(({ ready }) => ready)).toBe(true);
 });

@@ -1,7 +1,8 @@
 import { Listeners } from "../listeners.ts";
-import { arr, rec } from "../loose-values.ts";
+import { arr, num, rec } from "../loose-values.ts";
 import type { PeerEndReason, RelayState } from "./channel-end.ts";
 import { CoopError } from "./coop-error.ts";
+import { crowdingOut } from "./crowding.ts";
 import { FrameType, type HandshakeBody, handshakeFrame, readHandshake } from "./frames.ts";
 import { GuestSlot } from "./guest-slot.ts";
 import { readHello } from "./hello.ts";
@@ -12,7 +13,14 @@ import { acceptedPsks, provenKey } from "./noise/pre-shared-keys.ts";
 import { Peer } from "./peer.ts";
 import { Reconnection } from "./reconnection.ts";
 import { RelayLink } from "./relay-link.ts";
-import { CloseCode, hostHeaders, isRoomId, roomPrologue, socketUrl } from "./relay-protocol.ts";
+import {
+  CloseCode,
+  DEFAULT_LIMITS,
+  hostHeaders,
+  isRoomId,
+  roomPrologue,
+  socketUrl,
+} from "./relay-protocol.ts";
 import { DEFAULT_TIMING, type RelayTiming } from "./relay-timing.ts";
 
 /** Ends once the relay let the host in. */
@@ -32,6 +40,11 @@ export class HostRoom {
   readonly #timing: RelayTiming;
   readonly #isKnown: (publicKey: Uint8Array) => boolean;
   #psks: readonly Uint8Array[];
+  #members: number;
+  /** As the relay said last. */
+  #places = DEFAULT_LIMITS.participants - 1;
+  /** Runs while a full room waits for somebody's handshake. */
+  #crowded?: NodeJS.Timeout;
   #state: RelayState = "reconnecting";
   #link: RelayLink | null = null;
   #started = false;
@@ -53,6 +66,7 @@ export class HostRoom {
     this.#options = options;
     this.#timing = { ...DEFAULT_TIMING, ...options.timing };
     this.#psks = acceptedPsks(options.psks);
+    this.#members = options.members ?? 0;
     this.#isKnown = knownPeers(options.knownPeers);
     this.#reconnection = new Reconnection({
       connect: () => this.#connect(),
@@ -93,8 +107,10 @@ export class HostRoom {
   }
 
   /** For later handshakes; sessions that exist stay. */
-  setPsks(psks: readonly Uint8Array[]): void {
+  setPsks(psks: readonly Uint8Array[], members = 0): void {
     this.#psks = acceptedPsks(psks);
+    this.#members = members;
+    this.#keepPlaces();
   }
 
   /** Has the relay disconnect a guest; the code, from 4010 to 4019, tells it why. */
@@ -165,11 +181,14 @@ export class HostRoom {
   #told(link: RelayLink, message: Record<string, unknown>): void {
     const { slot } = message;
     if (message.t === "welcome") {
-      link.setLimits(rec(message.limits));
+      const limits = rec(message.limits);
+      link.setLimits(limits);
+      this.#places = (num(limits.participants) ?? DEFAULT_LIMITS.participants) - 1;
       this.#welcome(link, new Set(arr(message.slots).filter(isSlot)));
     } else if (message.t === "joined" && isSlot(slot)) {
       this.#left(slot);
-      this.#slots.set(slot, new GuestSlot());
+      this.#slots.set(slot, new GuestSlot(this.#timing.now()));
+      this.#keepPlaces();
     } else if (message.t === "left" && isSlot(slot)) {
       this.#left(slot);
       this.#pendingKicks.delete(slot);
@@ -184,11 +203,12 @@ export class HostRoom {
       if (present.delete(slot)) postKick(link, slot, code);
     this.#pendingKicks.clear();
     for (const slot of present) {
-      if (!this.#slots.has(slot)) this.#slots.set(slot, new GuestSlot());
+      if (!this.#slots.has(slot)) this.#slots.set(slot, new GuestSlot(this.#timing.now()));
       const peer = this.#peers.get(slot);
       if (peer) peer.confirm(link);
       else postReset(link, slot);
     }
+    this.#keepPlaces();
     this.#reconnection.succeeded();
     this.#started = true;
     this.#setState("connected");
@@ -256,13 +276,31 @@ export class HostRoom {
     if (this.#slots.get(number) !== slot) return;
     const { handshake, pskIndex } = proven;
     const known = this.#isKnown(remoteStatic);
+    const isMember = pskIndex >= this.#psks.length - this.#members;
     const peer = new Peer(
-      { slot: number, handshake, remoteStatic, hello, known, pskIndex },
+      { slot: number, handshake, remoteStatic, hello, known, pskIndex, isMember },
       { link: () => this.#link, remove: () => this.kick(number) },
     );
     this.#peers.set(number, peer);
     peer.confirm(link);
     this.#onPeer.tell(peer);
+    this.#keepPlaces();
+  }
+
+  /** Those who were let in must be able to come back, however many strangers know the room. */
+  #keepPlaces(): void {
+    clearTimeout(this.#crowded);
+    const patience = this.#timing.handshakeMs / 4;
+    const people = {
+      slots: this.#slots,
+      peers: this.#peers,
+      places: this.#places,
+      members: this.#members,
+    };
+    const isLate = ({ since }: GuestSlot) => this.#timing.now() - since >= patience;
+    for (const { slot, code } of crowdingOut(people, isLate)) this.kick(slot, code);
+    const isWaiting = this.#slots.size >= this.#places && this.#slots.size > this.#peers.size;
+    if (isWaiting) this.#crowded = setTimeout(() => this.#keepPlaces(), patience).unref();
   }
 
   /** A failed handshake costs no guest the session that it has. */
@@ -298,6 +336,7 @@ export class HostRoom {
   #shutDown(reason: PeerEndReason): void {
     if (this.#state === "closed") return;
     this.#reconnection.stop();
+    clearTimeout(this.#crowded);
     const link = this.#link;
     this.#link = null;
     link?.close();

@@ -18,6 +18,8 @@ export interface AdmittedGuest {
   readonly hello: Hello;
   readonly known: boolean;
   readonly pskIndex: number;
+  /** The key is one that only somebody has who was let in before. */
+  readonly isMember: boolean;
 }
 
 /** What a peer needs of its room. */
@@ -39,6 +41,7 @@ export class Peer implements ChannelEnd<PeerEndReason> {
   readonly known: boolean;
   /** Which of the room's keys the guest proved. */
   readonly pskIndex: number;
+  #isIn: boolean;
   readonly #room: PeerRoom;
   readonly #session: TransportSession;
   readonly #prefix: Uint8Array;
@@ -56,9 +59,15 @@ export class Peer implements ChannelEnd<PeerEndReason> {
     this.hello = guest.hello;
     this.known = guest.known;
     this.pskIndex = guest.pskIndex;
+    this.#isIn = guest.isMember;
     this.#session = new TransportSession(guest.handshake.split());
     this.#prefix = Uint8Array.of(guest.slot);
     this.#room = room;
+  }
+
+  /** No stranger, but somebody whom the host has let in. */
+  get isIn(): boolean {
+    return this.#isIn;
   }
 
   get open(): boolean {
@@ -71,6 +80,7 @@ export class Peer implements ChannelEnd<PeerEndReason> {
 
   /** For whoever knows the guest: they may send large messages from now on. */
   letIn(): void {
+    this.#isIn = true;
     this.#inbox.letIn();
   }
 

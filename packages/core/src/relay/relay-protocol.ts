@@ -3,6 +3,8 @@ export const MAX_HOST_FRAME = 65_536;
 
 /** What a room allows until its `welcome` says otherwise. The relay has more limits, all its own. */
 export const DEFAULT_LIMITS = {
+  /** The host and its guests. */
+  participants: 4,
   bytesPerSecond: 4 * 1024 * 1024,
   burstBytes: 16 * 1024 * 1024,
   pingMs: 20_000,
@@ -18,7 +20,7 @@ export const CloseCode = {
   removed: 4010,
   /** The host turned the guest's handshake down. */
   refused: 4011,
-  /** The guest began handshakes too often; it may come back. */
+  /** The guest began handshakes too often, or finished none; it may come back. */
   handshakes: 4012,
 } as const;
 

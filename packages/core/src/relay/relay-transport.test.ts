@@ -13,7 +13,7 @@ test("a guest comes back with its own secret after the invite is gone", async ()
   const room = await transport.createRoom(relay.url);
   const [invite, member] = [transport.newSecret(), transport.newSecret()];
   const place = { relayUrl: relay.url, ...room };
-  const host = await transport.openHostRoom({ ...place, secrets: [member, invite] });
+  const host = await transport.openHostRoom({ ...place, secrets: { invite, members: [member] } });
   const peers: PeerPort[] = [];
   host.onPeer((peer) => peers.push(peer));
   const who = { name: "Ada", version: "1", userId: "ada" };
@@ -21,12 +21,12 @@ test("a guest comes back with its own secret after the invite is gone", async ()
   const before = guest.fingerprint;
 
   guest.setSecret(member);
-  host.setSecrets([member]);
+  host.setSecrets({ invite: null, members: [member] });
   const back = next<void>((tell) => guest.onReconnected(tell));
   relay.drop("guests");
   await back;
   const [first, second] = peers;
-  expect(first).toMatchObject({ pskIndex: 1, fingerprint: before });
+  expect(first).toMatchObject({ pskIndex: 0, fingerprint: before });
   expect(second).toMatchObject({ pskIndex: 0, fingerprint: guest.fingerprint });
   expect(second?.remoteKey).toBe(first?.remoteKey);
   expect(guest.fingerprint).not.toEqual(before);

@@ -5,6 +5,7 @@ import type {
   JoinOptions,
   OpenRoomOptions,
   PeerPort,
+  RoomSecrets,
 } from "./coop-transport.ts";
 import { type GuestChannel, joinRoom } from "./guest-channel.ts";
 import { openHostRoom } from "./host-room.ts";
@@ -33,16 +34,20 @@ async function openRoom(
   { relayUrl, roomId, hostToken, secrets, owner = null }: OpenRoomOptions,
   deviceKey: RelayTransportDeps["deviceKey"],
 ): Promise<CoopHostRoom> {
-  const psks = secrets.map(pskFromSecret);
+  const psks = keysOf(secrets);
+  const members = secrets.members.length;
   const staticKey = await deviceKey(owner);
-  const room = await openHostRoom({ relayUrl, roomId, hostToken, psks, staticKey });
+  const room = await openHostRoom({ relayUrl, roomId, hostToken, psks, members, staticKey });
   return {
     onPeer: (listener) => room.onPeer((peer) => listener(peerPort(peer))),
-    setSecrets: (next) => room.setPsks(next.map(pskFromSecret)),
+    setSecrets: (next) => room.setPsks(keysOf(next), next.members.length),
     onRelayState: (listener) => room.onRelayState(listener),
     close: async () => room.close(),
   };
 }
+
+const keysOf = ({ invite, members }: RoomSecrets) =>
+  [...(invite === null ? [] : [invite]), ...members].map(pskFromSecret);
 
 async function join(
   { relayUrl, roomId, secret, name, version, hostKey, signal, userId = null }: JoinOptions,

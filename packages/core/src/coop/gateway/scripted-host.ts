@@ -32,7 +32,11 @@ export async function scriptedHost(relayUrl: string, handlers: HostHandlers = {}
   const transport = relayTransport({ deviceKey: async () => key });
   const secret = transport.newSecret();
   const place = await transport.createRoom(relayUrl);
-  const room = await transport.openHostRoom({ relayUrl, ...place, secrets: [secret] });
+  const room = await transport.openHostRoom({
+    relayUrl,
+    ...place,
+    secrets: { invite: secret, members: [] },
+  });
   onTestFinished(() => room.close());
   const sessionId = newId();
   const guests: ScriptedGuest[] = [];

@@ -1,4 +1,5 @@
 import type { Clock } from "../../clock.ts";
+import type { RoomSecrets } from "../../relay/coop-transport.ts";
 
 export const INVITE_TTL_MS = 24 * 60 * 60_000;
 /** The invite's key goes a moment after the invite has lapsed. */
@@ -28,7 +29,7 @@ const memberId = (sessionId: string, participantId: string) =>
  */
 export class RoomKeys {
   /** Told of the secrets that count from now on. */
-  onChange: (secrets: readonly string[]) => void = () => {};
+  onChange: (secrets: RoomSecrets) => void = () => {};
   readonly #sessionId: string;
   readonly #deps: RoomKeysDeps;
   #invite: { readonly secret: string; readonly until: number };
@@ -55,8 +56,9 @@ export class RoomKeys {
   }
 
   /** The secrets that let somebody in now. */
-  get accepted(): string[] {
-    return [...(this.inviteIsOpen ? [this.#invite.secret] : []), ...this.#members.values()];
+  get accepted(): RoomSecrets {
+    const invite = this.inviteIsOpen ? this.#invite.secret : null;
+    return { invite, members: [...this.#members.values()] };
   }
 
   /** Knows again those who were let in before the backend started. */

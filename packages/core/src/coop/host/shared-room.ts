@@ -175,7 +175,7 @@ export class SharedRoom {
 
   /** Tells everybody that co-op ended. They may read the session until their channel closes. */
   sayFarewell(copy: boolean): void {
-    this.relay.setSecrets([]);
+    this.relay.setSecrets({ invite: null, members: [] });
     for (const guest of this.#guests.values()) {
       guest.farewell = this.#deps.coop.participant(this.sessionId, guest.participantId);
       guest.emit("gone", { reason: "ended", copy });
