@@ -1,5 +1,14 @@
-import { PageInProgress } from "./page-in-progress.tsx";
+import { AppSection } from "./system/app-section.tsx";
+import { ComputerSection } from "./system/computer-section.tsx";
+import { LendingSection } from "./system/lending-section.tsx";
 
+/** The desktop app itself, this computer, and what a server may use of it. */
 export function SystemSettings() {
-  return <PageInProgress />;
+  return (
+    <>
+      <AppSection />
+      <ComputerSection />
+      <LendingSection />
+    </>
+  );
 }

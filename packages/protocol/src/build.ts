@@ -14,6 +14,9 @@ export const OWN_PAGES = {
   repository: REPOSITORY_URL,
   releases: `${REPOSITORY_URL}/releases`,
   changelog: `${REPOSITORY_URL}/blob/main/CHANGELOG.md`,
+  /** Where the browser extension is offered. */
+  chromeExtension: `${SITE_URL}/chrome`,
+  firefoxAddOn: `${SITE_URL}/firefox`,
 } as const;
 
 export const AUTHOR = { name: "The Velmora authors", url: SITE_URL, since: 2025 } as const;
