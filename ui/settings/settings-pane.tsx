@@ -36,7 +36,7 @@ export function SettingsPane({ pageId, errors, row, onRowShown }: SettingsPanePr
         <ErrorBoundary title="This page couldn’t be shown">
           <SettingsFileErrors errors={errors} />
           <Suspense fallback={loading}>
-            <div className="flex flex-col gap-7">
+            <div className="flex min-h-full flex-col gap-7">
               <Page />
             </div>
           </Suspense>
