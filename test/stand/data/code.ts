@@ -16,6 +16,12 @@ const todos = (done: number) => ({
   ),
 });
 
+const inBackground = { run_in_background: true };
+const delegate = (description: string, prompt: string, more = {}) => ({
+  call: "Agent",
+  args: { description, prompt, subagent_type: "general-purpose", ...more },
+});
+
 /** Conversations in folders, and tasks with tools. */
 export const codeSessions: readonly Conversation[] = [
   {
@@ -66,6 +72,47 @@ export const codeSessions: readonly Conversation[] = [
           [{ call: "Read", args: { file_path: "src/missing.ts" } }],
           [{ text: "There is no `build` script in `package.json`, so there’s nothing to build." }],
         ],
+      },
+    ],
+  },
+  {
+    title: "Three pairs of eyes",
+    mode: "code",
+    folder: "tide-tables",
+    permissionMode: "acceptEdits",
+    age: 2,
+    scenes: [
+      {
+        ask: "Is everything in order here? Ask others to look too.",
+        replies: [
+          [
+            delegate("Check the heights", "Compare the heights in the table with the calculator."),
+            delegate("Look for typos", "Read all texts and list the typos.", inBackground),
+            {
+              call: "Bash",
+              args: {
+                command: "sleep 2; echo ok",
+                description: "Wait for the tide",
+                ...inBackground,
+              },
+            },
+          ],
+          [{ text: "The heights are right. The other looks are still going on." }],
+          [{ text: "There are no typos either, so everything is in order." }],
+        ],
+      },
+    ],
+    agents: [
+      {
+        ask: "Compare the heights in the table with the calculator.",
+        replies: [
+          [{ call: "Read", args: { file_path: "src/tide.js" } }],
+          [{ text: "All heights agree with `heightAt`." }],
+        ],
+      },
+      {
+        ask: "Read all texts and list the typos.",
+        replies: [[{ call: "Grep", args: { pattern: "teh" } }], [{ text: "I found no typos." }]],
       },
     ],
   },

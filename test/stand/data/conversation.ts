@@ -8,6 +8,8 @@ export interface Conversation {
   readonly title: string;
   readonly mode: Mode;
   readonly scenes: readonly Scene[];
+  /** What its sub-agents do, by what they are asked. */
+  readonly agents?: readonly Scene[];
   /** How many days ago it ended. */
   readonly age?: number;
   readonly pinned?: true;

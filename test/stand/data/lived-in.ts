@@ -18,7 +18,7 @@ const conversations: readonly Conversation[] = [...chats, ...codeSessions];
 /** How the scripted model plays its part in all this. */
 export const modelRules = [
   memoryRule,
-  ...sceneRules(conversations.flatMap(({ scenes }) => scenes)),
+  ...sceneRules(conversations.flatMap(({ scenes, agents = [] }) => [...scenes, ...agents])),
 ];
 
 /** Makes what a conversation names, once for all that name it. */
