@@ -14,6 +14,7 @@ import { parseArgs } from "node:util";
 import { APP } from "@velmora/protocol/app";
 import { startBrowser } from "./browser.ts";
 import { type Screen, screens } from "./screens.ts";
+import { settled } from "./settled.ts";
 import { startStand } from "./stand.ts";
 
 const { values, positionals } = parseArgs({
@@ -54,8 +55,10 @@ for (const [name, screen] of chosen) {
         if (message.type() === "error") console.error(`${name}: ${message.text()}`);
       });
       try {
-        await page.goto(`${stand.origin}/#${screen.route ?? "/"}`, { waitUntil: "networkidle" });
+        await page.goto(`${stand.origin}/#${screen.route ?? "/"}`);
+        await settled(page);
         await screen.steps?.(page);
+        await settled(page);
       } catch (error) {
         problems++;
         console.error(`${name} (${size}, ${colorScheme}): ${(error as Error).message}`);

@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { queryKeys } from "./query-keys.ts";
 import { rpcClient } from "./rpc-client.ts";
+import { useDecisionsEnabled } from "./settings-queries.ts";
 
 export function useDecisionsStatus({ enabled = true } = {}) {
   return useQuery({
@@ -10,4 +11,11 @@ export function useDecisionsStatus({ enabled = true } = {}) {
     staleTime: 60_000,
     enabled,
   });
+}
+
+/** Whether people may ask a decision model something now. */
+export function useDecisionsReady(): boolean {
+  const enabled = useDecisionsEnabled();
+  const { data } = useDecisionsStatus({ enabled });
+  return enabled && Boolean(data?.enabled && data.source);
 }

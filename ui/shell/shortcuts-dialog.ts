@@ -1,0 +1,5 @@
+import { lazy } from "react";
+
+export const ShortcutsDialog = lazy(async () => ({
+  default: (await import("../settings/shortcuts-dialog.tsx")).ShortcutsDialog,
+}));
