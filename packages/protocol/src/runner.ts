@@ -74,6 +74,8 @@ export const runnerMethods = {
       offset: z.optional(count),
       /** Lines of text, or bytes for base64. */
       limit: z.optional(count),
+      /** A larger file is refused without being read. */
+      maxBytes: z.optional(count),
     }),
     result: z.object({
       content: z.string(),

@@ -7,6 +7,7 @@ import {
   type Transport,
 } from "@modelcontextprotocol/client";
 import type { LineChannel } from "../workspaces/line-channel.ts";
+import { FLOODED, FloodWatch } from "./flood-watch.ts";
 
 /** Speaks with a tool server over a channel, one message a line. */
 export class LineTransport implements Transport {
@@ -19,7 +20,10 @@ export class LineTransport implements Transport {
    */
   readonly stderr = undefined;
   readonly pid = undefined;
+  /** Why the program was ended. */
+  failure: string | undefined;
   readonly #channel: LineChannel;
+  readonly #watch = new FloodWatch();
   #ended = false;
 
   constructor(channel: LineChannel) {
@@ -42,6 +46,13 @@ export class LineTransport implements Transport {
   }
 
   #receive(line: string): void {
+    if (this.#ended) return;
+    if (this.#watch.isFlooded(1)) {
+      this.failure = FLOODED;
+      this.#channel.kill();
+      this.#end();
+      return;
+    }
     let message: JSONRPCMessage;
     try {
       message = deserializeMessage(line);

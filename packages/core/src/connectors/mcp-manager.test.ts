@@ -47,6 +47,13 @@ test.each([
   expect(asked[1]).toMatchObject({ request: { url: "https://example.org/agree" } });
 });
 
+test("a program that writes without end is cut off", async () => {
+  const endless = programConnector({ command: "yes", args: [] });
+  const { manager } = trialConnectors({ endless });
+  const error = "It writes without end, and was cut off.";
+  expect(await manager.test("endless")).toMatchObject({ state: "error", error });
+});
+
 test("a call gives a picture or a failure, and can be stopped", async () => {
   const { url } = await trialToolServer();
   const { manager } = trialConnectors({ web: webConnector(url) });

@@ -9,13 +9,13 @@ import {
   StreamableHTTPClientTransport,
   type Transport,
 } from "@modelcontextprotocol/client";
-import { getDefaultEnvironment, StdioClientTransport } from "@modelcontextprotocol/client/stdio";
+import { getDefaultEnvironment } from "@modelcontextprotocol/client/stdio";
 import type { McpServerConfig } from "@velmora/protocol/mcp";
 import { networkCode } from "../http/network-code.ts";
-import { LineSplitter } from "../line-splitter.ts";
 import { endedOnProbe } from "./line-transport.ts";
 import { type ClientEvents, newClient } from "./new-client.ts";
 import { programLine } from "./program-line.ts";
+import { ProgramTransport } from "./program-transport.ts";
 import type { ResolvedConfig } from "./resolve-config.ts";
 import { withShortMessages } from "./short-messages.ts";
 
@@ -77,21 +77,22 @@ export class ServerDialer {
 
   async #open(errand: Errand, signIn: OAuthClientProvider | undefined): Promise<Client> {
     const way = await this.#deps.reach?.(errand);
-    if (way && "transport" in way) return this.#connectLent(way.transport, errand, signIn);
+    if (way && "transport" in way) return this.#connectProgram(way.transport, errand, signIn);
     if (errand.config.type === "stdio") {
-      return this.#negotiate(await this.#program(errand), errand.signal);
+      return this.#connectProgram(await this.#program(errand), errand, signIn);
     }
     return this.#connectHttp(way ? withShortMessages(way.fetch) : this.#deps.fetch, errand, signIn);
   }
 
-  async #connectLent(
-    transport: Transport,
+  async #connectProgram(
+    transport: Transport & { readonly failure?: string | undefined },
     errand: Errand,
     signIn: OAuthClientProvider | undefined,
   ): Promise<Client> {
     try {
       return await this.#negotiate(transport, errand.signal);
     } catch (error) {
+      if (transport.failure) throw new Error(transport.failure, { cause: error });
       if (this.#isLegacy || !endedOnProbe(error)) throw error;
       errand.log(
         "It ended on the MCP 2026-07-28 probe: starting it again with the 2025 handshake.",
@@ -101,21 +102,13 @@ export class ServerDialer {
     }
   }
 
-  async #program({ config, resolved, log }: Errand): Promise<Transport> {
+  async #program({ config, resolved, log }: Errand): Promise<ProgramTransport> {
     const { env } = this.#deps;
     const line = await programLine(config.command ?? "", config.args, (name) => env[name]);
-    const transport = new StdioClientTransport({
-      ...line,
-      env: { ...getDefaultEnvironment(), ...resolved.env },
-      stderr: "pipe",
-    });
-    const decoder = new TextDecoder();
-    const lines = new LineSplitter(log);
-    transport.stderr?.on("data", (bytes: Uint8Array) =>
-      lines.push(decoder.decode(bytes, { stream: true })),
+    return new ProgramTransport(
+      { ...line, env: { ...getDefaultEnvironment(), ...resolved.env } },
+      log,
     );
-    transport.stderr?.on("end", () => lines.end());
-    return transport;
   }
 
   async #connectHttp(

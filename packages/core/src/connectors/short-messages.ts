@@ -1,3 +1,5 @@
+import { FLOODED, FloodWatch } from "./flood-watch.ts";
+
 const MAX_MESSAGE_BYTES = 32 * 1024 * 1024;
 /** What ends an event of a stream. */
 const BLANK_LINES = ["\n\n", "\r\n\r\n", "\r\r"];
@@ -18,6 +20,7 @@ function messageLimit(ends: readonly string[]): TransformStream<Uint8Array, Uint
   let before = Buffer.alloc(0);
   /** The length of the message that isn't over yet. */
   let open = 0;
+  const watch = new FloodWatch();
   return new TransformStream({
     transform(piece, controller) {
       const bytes = Buffer.concat([before, piece]);
@@ -25,6 +28,7 @@ function messageLimit(ends: readonly string[]): TransformStream<Uint8Array, Uint
       const end = Math.max(-1, ...ends.map((blank) => bytes.lastIndexOf(blank)));
       open = end < 0 ? open + piece.length : bytes.length - end;
       if (open > MAX_MESSAGE_BYTES) throw new Error("The server’s answer is too long.");
+      if (ends.length > 0 && watch.isFlooded(piece)) throw new Error(FLOODED);
       controller.enqueue(piece);
     },
   });

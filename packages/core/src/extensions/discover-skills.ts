@@ -31,8 +31,9 @@ export interface SkillDefinition extends SkillFacts, FoundIn {
 
 export async function discoverSkills(
   sources: readonly ExtensionSource[],
+  warn: (message: string) => void = () => {},
 ): Promise<SkillDefinition[]> {
-  const candidates = await readEntries(sources, readSkill);
+  const candidates = await readEntries(sources, (...entry) => readSkill(...entry, warn));
   const seen = new Set<string>();
   const skills = candidates.flatMap((candidate) => {
     // A folder that is reached through a link as well counts once, at its first place.
@@ -70,11 +71,14 @@ async function readSkill(
   source: ExtensionSource,
   root: string,
   entry: string,
+  warn: (message: string) => void,
 ): Promise<{ readonly realDir: string; readonly skill: SkillDefinition | null } | null> {
   const { fs, location, scope, plugin } = source;
   const dir = root + fs.sep + entry;
   const path = `${dir}${fs.sep}SKILL.md`;
-  const text = await fs.read(path);
+  const text = await fs.read(path, (reason) =>
+    warn(`The skill in ${path} is left out: ${reason}.`),
+  );
   if (text === null) return null;
   const realDir = await fs.realpath(dir).catch(() => dir);
   const facts = await parseSkill(text, entry);

@@ -1,13 +1,16 @@
-import { symlinkSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { symlinkSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { trialFolder } from "../trial-folder.ts";
+import { trialWorkspace } from "../workspaces/trial-workspace.ts";
 import { discoverAgents, parseAgent } from "./discover-agents.ts";
 import { discoverCommands } from "./discover-commands.ts";
 import { discoverSkills, parseSkill } from "./discover-skills.ts";
 import type { ExtensionSource } from "./extension-source.ts";
 import { hostFs } from "./host-fs.ts";
 import { trialFiles } from "./trial-files.ts";
+import { workspaceFs } from "./workspace-fs.ts";
 
 /** The sources are the folders `a` and `b`, and a plugin's. */
 function start(files: Readonly<Record<string, string>>) {
@@ -48,6 +51,30 @@ test("the first definition of a name counts, and a linked folder only once", asy
   ]);
   expect(skills[2]).toMatchObject({ dir: join(folder, "p/pdf"), pluginRoot: folder });
 });
+
+test.each(["here", "in a folder"])(
+  "what is no text of reasonable length %s is left out, with a warning",
+  async (place) => {
+    const workspace = await trialWorkspace({
+      "good/SKILL.md": about("good"),
+      "pipe/a": "",
+      "huge/a": "",
+    });
+    const path = (name: string) => join(workspace.root, name, "SKILL.md");
+    execFileSync("mkfifo", [path("pipe")]);
+    writeFileSync(path("huge"), "");
+    truncateSync(path("huge"), 3e9);
+    const fs = place === "here" ? hostFs : workspaceFs(workspace);
+    const source = { fs, location: "host", scope: "project", roots: [workspace.root] } as const;
+    const warnings: string[] = [];
+    const skills = await discoverSkills([source], (message) => warnings.push(message));
+    expect(skills.map(({ name }) => name)).toEqual(["good"]);
+    expect(warnings.toSorted()).toEqual([
+      expect.stringMatching(/^The skill in .*huge.SKILL\.md is left out: .*large/),
+      expect.stringMatching(/^The skill in .*pipe.SKILL\.md is left out: .*regular file/),
+    ]);
+  },
+);
 
 test("commands lie in files, or one folder deeper, and are described by their first line", async () => {
   const long = "x".repeat(121);

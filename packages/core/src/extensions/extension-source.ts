@@ -24,8 +24,8 @@ export interface ExtensionFs {
   readonly sep: string;
   /** The names in a folder; none when it can't be read. */
   list(folder: string): Promise<readonly string[]>;
-  /** The text of a file; null when it can't be read as text. */
-  read(path: string): Promise<string | null>;
+  /** The text of a file; null when it can't be read as text. `refused` hears why, if it is there. */
+  read(path: string, refused?: (reason: string) => void): Promise<string | null>;
   /** The path without symbolic links. Fails when there is no such path. */
   realpath(path: string): Promise<string>;
 }

@@ -59,7 +59,7 @@ export interface AgentText {
 export async function findExtensions(around: Surroundings): Promise<Extensions> {
   const { folder, home } = around;
   const [skills, commands, agents] = await Promise.all([
-    discoverSkills(sourcesOf(around, "skills")),
+    discoverSkills(sourcesOf(around, "skills"), around.warn),
     discoverCommands(sourcesOf(around, "commands")),
     discoverAgents(sourcesOf(around, "agents"), around.warn),
   ]);

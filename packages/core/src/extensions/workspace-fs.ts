@@ -17,7 +17,7 @@ export function workspaceFs({
         return [];
       }
     },
-    read: (path) => readText(runner, path),
+    read: (path, refused) => readText(runner, path, refused),
     realpath: async (path) => (await runner.call("fs.stat", { path })).path,
   };
 }

@@ -1,17 +1,8 @@
 import { randomUUID } from "node:crypto";
-import {
-  chmod,
-  mkdir,
-  readdir,
-  readFile,
-  realpath,
-  rename,
-  rm,
-  stat,
-  writeFile,
-} from "node:fs/promises";
+import { chmod, mkdir, readdir, realpath, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { codeOf } from "../code-of.ts";
+import { readTextFile } from "./read-text-file.ts";
 import { watchFiles } from "./watch-files.ts";
 
 export interface FolderEntry {
@@ -23,7 +14,7 @@ export interface FolderEntry {
 export class NodeWorkspaceFs {
   /** The file's text, or null when there is no such file. */
   async read(path: string): Promise<string | null> {
-    return await unlessMissing(readFile(path, "utf8"), null);
+    return await unlessMissing(readTextFile(path), null);
   }
 
   /**

@@ -86,3 +86,13 @@ test("matchers select tools by their whole name, and what is no command is skipp
   expect(chosen("UserPromptSubmit")).toEqual(["Nothing"]);
   expect(chosen("Stop")).toEqual([]);
 });
+
+test("a matcher that would take years holds up nobody, and its hooks run", () => {
+  const hooks = [hook("stop")];
+  const config: HooksConfig = { PreToolUse: [{ matcher: "(\\w+)+-", hooks }] };
+  const warnings: string[] = [];
+  const name = `mcp__${"a".repeat(60)}`;
+  const commands = hooksFor([config], "PreToolUse", name, (message) => warnings.push(message));
+  expect(commands).toEqual(hooks);
+  expect(warnings).toEqual([`The matcher (\\w+)+- takes too long for ${name}, so its hooks run.`]);
+});

@@ -16,13 +16,15 @@ import { regularFile, replaceFile } from "./write-file.ts";
 
 type FileMethod = Exclude<Extract<RunnerMethod, `fs.${string}`>, "fs.glob" | "fs.grep">;
 
+const MAX_INSTRUCTIONS = 4 * 1024 * 1024;
+
 export function fileMethods({ roots, root, workers }: RunnerContext): Methods<FileMethod> {
   const writes = new KeyedQueue<string>();
 
   return {
-    "fs.read": async ({ path, encoding = "utf8", offset, limit }, signal) => {
+    "fs.read": async ({ path, encoding = "utf8", ...how }, signal) => {
       const { real } = await roots.place(path);
-      return workers.run("readFile", { path: real, encoding, offset, limit }, signal);
+      return workers.run("readFile", { ...how, path: real, encoding }, signal);
     },
 
     "fs.write": async ({ path, content, encoding, mkdirp, expectSha256 }, signal) => {
@@ -106,7 +108,8 @@ async function instructionFile(path: string): Promise<string | null> {
   try {
     const real = await realpath(path);
     const isOne = RUNNER_ANCESTOR_NAMES.some((name) => basename(name) === basename(real));
-    return isOne && (await stat(real)).isFile() ? real : null;
+    const stats = await stat(real);
+    return isOne && stats.isFile() && stats.size <= MAX_INSTRUCTIONS ? real : null;
   } catch {
     return null;
   }

@@ -18,10 +18,12 @@ export interface ReadRequest {
   readonly offset?: number | undefined;
   /** Lines of text, or bytes. */
   readonly limit?: number | undefined;
+  readonly maxBytes?: number | undefined;
 }
 
 /** Reads the whole file in any case, for its hash and its number of lines, but keeps only a part. */
-export function readFile({ path, encoding, offset, limit }: ReadRequest): RunnerResult<"fs.read"> {
+export function readFile(request: ReadRequest): RunnerResult<"fs.read"> {
+  const { path, encoding, offset, limit, maxBytes } = request;
   const isText = encoding === "utf8";
   const range = new LineRange(
     isText
@@ -35,12 +37,13 @@ export function readFile({ path, encoding, offset, limit }: ReadRequest): Runner
   const hash = createHash("sha256");
   let size = 0;
   let hasZero = false;
-  readChunks(path, (chunk) => {
+  const take = (chunk: Buffer) => {
     hash.update(chunk);
     range.push(chunk);
     hasZero ||= chunk.includes(0);
     size += chunk.length;
-  });
+  };
+  readChunks(path, take, maxBytes);
 
   const bytes = isText ? range.wholeCharacters() : range.bytes();
   // Only who reads the whole file may write it back, and would then lose what isn't UTF-8.
@@ -64,13 +67,18 @@ export function hashFile(path: string): string {
 }
 
 /** The chunk's memory is used again for the next one. */
-function readChunks(path: string, onChunk: (chunk: Buffer) => void): void {
+function readChunks(
+  path: string,
+  onChunk: (chunk: Buffer) => void,
+  maxBytes = Number.POSITIVE_INFINITY,
+): void {
   // A named pipe without a writer would otherwise hold the worker for ever.
   const file = openSync(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
   try {
     const stats = fstatSync(file);
     if (stats.isDirectory()) throw ioError("EISDIR", `'${path}' is a folder`);
     if (!stats.isFile()) throw ioError("EINVAL", `'${path}' is not a regular file`);
+    if (stats.size > maxBytes) throw ioError("EFBIG", `'${path}' is too large`);
     const buffer = Buffer.allocUnsafeSlow(CHUNK_BYTES);
     for (let length = readSync(file, buffer); length > 0; length = readSync(file, buffer)) {
       onChunk(buffer.subarray(0, length));

@@ -118,7 +118,8 @@ class FolderHooks implements SessionHooks {
     signal: AbortSignal,
     toolName?: string,
   ): Promise<HookOutcome> {
-    const commands = hooksFor(this.#set.configs, event, toolName);
+    const warn = (message: string) => this.#deps.hookError(this.#sessionId, message);
+    const commands = hooksFor(this.#set.configs, event, toolName, warn);
     return commands.length > 0 ? this.#runAll(commands, event, fields, signal) : { errors: [] };
   }
 

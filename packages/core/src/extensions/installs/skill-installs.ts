@@ -1,7 +1,8 @@
-import { lstat, readdir, readFile, rm } from "node:fs/promises";
+import { lstat, readdir, rm } from "node:fs/promises";
 import { basename, join, relative, sep } from "node:path";
 import { z } from "zod";
 import { pathOps } from "../../fs/path-ops.ts";
+import { readTextFile } from "../../fs/read-text-file.ts";
 import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { parseSkill } from "../discover-skills.ts";
 import { type Download, downloadRepo } from "./download-repo.ts";
@@ -102,7 +103,7 @@ async function skillsIn(
   return Promise.all(
     dirs.map(async (dir) => {
       const path = relative(folder, dir).split(sep).join("/");
-      const text = await readFile(join(dir, "SKILL.md"), "utf8").catch(() => "");
+      const text = await readTextFile(join(dir, "SKILL.md")).catch(() => "");
       const skill = await parseSkill(text, path === "" ? repo : basename(dir));
       if (skill) return { name: skill.name, dir, path };
       throw new InstallError(`${path || "The skill"} has no description in its SKILL.md.`);

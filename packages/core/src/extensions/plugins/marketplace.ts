@@ -1,6 +1,6 @@
-import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
+import { readTextFile } from "../../fs/read-text-file.ts";
 import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { parseJson } from "../../loose-values.ts";
 import { downloadRepo } from "../installs/download-repo.ts";
@@ -58,7 +58,7 @@ export async function browseMarketplace(
 
 export async function readMarketplaceFile(folder: string): Promise<Marketplace> {
   const path = join(folder, ".claude-plugin", "marketplace.json");
-  const text = await readFile(path, "utf8").catch(() => "");
+  const text = await readTextFile(path).catch(() => "");
   const { data } = Marketplace.safeParse(parseJson(text));
   if (data) return data;
   throw new InstallError("That repository has no valid .claude-plugin/marketplace.json.");

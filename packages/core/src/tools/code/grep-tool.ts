@@ -14,6 +14,8 @@ import { modelText } from "../model-text.ts";
 import { belowRoot, type SearchedFolder } from "./below-root.ts";
 
 const MAX_GREP_CHARS = 30_000;
+/** Other searches of the folder wait for their turn meanwhile. */
+const SEARCH_MS = 30_000;
 
 const OutputMode = z.enum(["content", "files_with_matches", "count"]);
 type OutputMode = z.infer<typeof OutputMode>;
@@ -56,7 +58,7 @@ const Input = z.object({
 });
 type Input = z.infer<typeof Input>;
 
-export function createGrepTool(workspace: SearchedFolder): AgentTool {
+export function createGrepTool(workspace: SearchedFolder, limitMs = SEARCH_MS): AgentTool {
   const shown = belowRoot(workspace);
   return defineTool({
     name: "Grep",
@@ -80,7 +82,11 @@ export function createGrepTool(workspace: SearchedFolder): AgentTool {
         multiline: input.multiline,
         headLimit: input.head_limit,
       };
-      const found = await workspace.runner.call("fs.grep", search, { signal });
+      const timeUp = AbortSignal.timeout(limitMs);
+      const options = { signal: AbortSignal.any([signal, timeUp]) };
+      const found = await workspace.runner.call("fs.grep", search, options).catch((error) => {
+        throw timeUp.aborted && !signal.aborted ? new Error(TOO_LONG) : error;
+      });
       if (found.numFiles === 0) {
         const nothing = mode === "files_with_matches" ? NO_FILES_FOUND : NO_MATCHES_FOUND;
         return textOutput(`${nothing}.${note}`);
@@ -92,6 +98,9 @@ export function createGrepTool(workspace: SearchedFolder): AgentTool {
     },
   });
 }
+
+const TOO_LONG =
+  "The search took too long and was stopped. Use a simpler pattern, without a repetition inside a repeated group, or narrow it with path, glob or type.";
 
 const CUT_NOTE =
   "\n\n[Results truncated. Narrow the search with path, glob or type, or set head_limit.]";

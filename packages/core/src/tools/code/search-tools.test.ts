@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { trialWorkspace } from "../../workspaces/trial-workspace.ts";
 import { trialCall } from "../trial-call.ts";
+import { createGrepTool } from "./grep-tool.ts";
 import { createSearchTools } from "./search-tools.ts";
 
 test("searches show paths below the root, and say when there is more", async () => {
@@ -36,4 +37,14 @@ test("searches show paths below the root, and say when there is more", async () 
   const long = await grep("matches", { output_mode: "content" });
   expect(long).toMatch(/:a line that matches\n\n\[Results truncated\./);
   expect(long.length).toBeLessThan(30_200);
+});
+
+test("a pattern that would take years is given up, and others search meanwhile", async () => {
+  const workspace = await trialWorkspace({ "a.txt": `${"a".repeat(60)}!\n` });
+  const tool = createGrepTool(workspace, 1_000);
+  const endless = trialCall([tool], "Grep", { pattern: "(a+)+$" });
+  expect(await trialCall([tool], "Grep", { pattern: "a!" })).toMatchObject({
+    text: expect.stringContaining("a.txt"),
+  });
+  await expect(endless).rejects.toThrow("The search took too long and was stopped.");
 });

@@ -1,5 +1,6 @@
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { RunnerErrorCode } from "@velmora/protocol/runner";
+import { MAX_TEXT_BYTES } from "../../fs/read-text-file.ts";
 import { parseJson } from "../../loose-values.ts";
 import { messageOf } from "../../message-of.ts";
 import type { PermissionRules } from "../../permissions/permission-decision.ts";
@@ -73,7 +74,8 @@ export class ProjectSettings {
     const known = this.#texts.get(workspace) ?? new Map<string, string | null>();
     this.#texts.set(workspace, known);
     try {
-      const file = await unlessMissing(runner.call("fs.read", { path: root + pathSep + name }));
+      const request = { path: root + pathSep + name, maxBytes: MAX_TEXT_BYTES };
+      const file = await unlessMissing(runner.call("fs.read", request));
       const text = file?.content ?? null;
       if (!text?.trim() || parseJson(text) !== undefined) known.set(name, text);
     } catch (error) {
