@@ -2,6 +2,7 @@ import { Tooltip as Kit } from "@base-ui/react/tooltip";
 import type { ReactElement, ReactNode } from "react";
 import { classNames } from "./class-names.ts";
 import { popupCollisionPadding } from "./popup-rules.ts";
+import { useTooltipOpen } from "./use-tooltip-open.ts";
 
 export interface TooltipProps {
   content: ReactNode;
@@ -22,9 +23,15 @@ export function Tooltip({
   disabled = false,
   delay = 500,
 }: TooltipProps) {
+  const { open, onOpenChange, cancel } = useTooltipOpen(delay);
   return (
-    <Kit.Root disabled={disabled} disableHoverablePopup>
-      <Kit.Trigger render={children} delay={delay} />
+    <Kit.Root
+      open={open && !disabled}
+      onOpenChange={onOpenChange}
+      disabled={disabled}
+      disableHoverablePopup
+    >
+      <Kit.Trigger render={children} delay={delay} onBlur={cancel} onPointerDown={cancel} />
       <Kit.Portal>
         <Kit.Positioner
           side={side}
