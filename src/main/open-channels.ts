@@ -2,6 +2,8 @@ import { join } from "node:path";
 import { systemClock } from "@velmora/core/clock";
 import { backendSystem } from "@velmora/core/reports/system/backend-system";
 import { localDataDir } from "../backend/data-dir.ts";
+import { IdentitySignIns } from "../identities/identity-sign-ins.ts";
+import { findBrowser } from "../runtime/browser/find-browser.ts";
 import { runProgram } from "../runtime/run-program.ts";
 import { unaskedPreferences } from "../runtime/unasked-preferences.ts";
 import type { AppBrowser } from "../runtime/window/app-browser.ts";
@@ -10,6 +12,7 @@ import { computerChannels } from "./channels/computer-channels.ts";
 import { connectionChannels, privacySettings } from "./channels/connection-channels.ts";
 import { extensionChannels } from "./channels/extension-channels.ts";
 import { fileChannels } from "./channels/file-channels.ts";
+import { paneChannels } from "./channels/pane-channels.ts";
 import { speechChannels } from "./channels/speech-channels.ts";
 import { systemChannels } from "./channels/system-channels.ts";
 import { updateChannels } from "./channels/update-channels.ts";
@@ -42,6 +45,12 @@ export async function openChannels(
     host,
     lendingFile: userData.lendingFile,
     openPrivacySettings,
+    identities: new IdentitySignIns({
+      program: () => findBrowser(platform, env),
+      env,
+      isHidden: shell.isHidden,
+      fetch,
+    }),
     fetch,
   });
   fileChannels(channels, {
@@ -85,6 +94,7 @@ export async function openChannels(
     removeScreenLock: () => host.post({ kind: "removeScreenLock" }),
   });
   updateChannels(channels, updates);
+  paneChannels(channels, shell.pane);
   speechChannels(channels, speech);
   extensionChannels(channels, {
     apps,

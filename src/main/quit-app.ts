@@ -8,6 +8,11 @@ export async function quitApp(shell: Shell): Promise<void> {
   computer.dispose().catch(() => {});
   services.speech.closeAll();
   shell.updates?.installOnQuit();
-  await Promise.all([host.quit(), shell.browser?.close(), shell.extension?.stop()]);
+  await Promise.all([
+    host.quit(),
+    shell.browser?.close(),
+    shell.pane.browser.close(),
+    shell.extension?.stop(),
+  ]);
   process.exit(0);
 }

@@ -17,6 +17,7 @@ import { requestAnswers } from "./host/request-answers.ts";
 import { startHosted } from "./host/start-hosted.ts";
 import { AppMenu } from "./menu/app-menu.ts";
 import { noComputerUse } from "./no-computer-use.ts";
+import { openPane } from "./open-pane.ts";
 import { AppOpenings } from "./openings/app-openings.ts";
 import { FolderOpener } from "./openings/folder-opener.ts";
 import { shellServices } from "./shell-services.ts";
@@ -51,6 +52,7 @@ export class Shell {
   readonly menu: AppMenu;
   readonly folders: FolderOpener;
   readonly openings: AppOpenings;
+  readonly pane: ReturnType<typeof openPane>;
   device: DeviceInfo | null = null;
   updates: UpdateService | null = null;
   browser: AppBrowser | null = null;
@@ -83,6 +85,7 @@ export class Shell {
       },
       show: (route) => this.windows.bringForward(route),
     });
+    this.pane = openPane(platform, env, this.services.userData.folder);
     this.openings = new AppOpenings(args, {
       windows: this.windows,
       folders: this.folders,
@@ -107,7 +110,9 @@ export class Shell {
     return new AppWindows({
       open: async (hash, size) => {
         if (!this.browser) throw new Error("The windows’ browser isn’t there.");
-        return await this.browser.open(`${addressOf("ui")}/${hash}`, size);
+        const window = await this.browser.open(`${addressOf("ui")}/${hash}`, size);
+        window.onClose(() => this.pane.closed(window));
+        return window;
       },
       log: (line) => log.write(line),
       allClosed: () => {

@@ -1,6 +1,7 @@
 import { networkInterfaces } from "node:os";
 import { LendingChange } from "@velmora/protocol/lending-change";
 import { z } from "zod";
+import type { IdentitySignIns } from "../../identities/identity-sign-ins.ts";
 import { scanNetwork } from "../../remote/choice/scan-network.ts";
 import { applyLending } from "../../remote/lending/apply-lending.ts";
 import { changeLending, readLending } from "../../remote/lending/lending-file.ts";
@@ -14,15 +15,17 @@ export interface ConnectionNeeds {
   readonly host: Pick<ProcessHost, "problem" | "post">;
   readonly lendingFile: string;
   readonly openPrivacySettings: (pane: string) => Promise<void>;
+  readonly identities: IdentitySignIns;
   readonly fetch: typeof fetch;
 }
 
 const Nothing = z.undefined();
+const Provider = z.object({ id: z.string().min(1).max(100), name: z.string().min(1).max(100) });
 const Token = z.string().min(1).max(512);
 
 /** Where the app's data is: the choice, the sign-in there, and what this computer lends a server. */
 export function connectionChannels(channels: PageChannels, needs: ConnectionNeeds): void {
-  const { connection, host, lendingFile, openPrivacySettings, fetch } = needs;
+  const { connection, host, lendingFile, openPrivacySettings, identities, fetch } = needs;
   channels.answer("connection:get", Nothing, () => ({
     mode: connection.current?.mode ?? null,
     serverUrl: connection.serverUrl,
@@ -44,6 +47,11 @@ export function connectionChannels(channels: PageChannels, needs: ConnectionNeed
     if (connection.token) host.post({ kind: "token", token: connection.token });
   });
   channels.answer("session:clear", Nothing, () => connection.signOut());
+  channels.answer("identities:connect", Provider, async (provider) => {
+    const { serverUrl, token } = connection;
+    if (!serverUrl || !token) throw new Error("Sign in to a server first.");
+    return await identities.connect({ serverUrl, token }, provider);
+  });
 
   channels.answer("lending:get", Nothing, async () => {
     const { serverUrl } = connection;
