@@ -1,6 +1,8 @@
 import { systemClock } from "@velmora/core/clock";
+import { THIS_COMPUTER } from "@velmora/protocol/computer";
 import type { DeviceInfo } from "@velmora/protocol/device-link";
 import type { BrowserBridge } from "../browser/bridge/browser-bridge.ts";
+import type { ComputerController } from "../computer/computer-controller.ts";
 import { healthCheck } from "../remote/choice/resolve-server.ts";
 import type { AppPaths } from "../runtime/app-paths.ts";
 import { desktopApps } from "../runtime/desktop-apps.ts";
@@ -10,13 +12,13 @@ import type { AppBrowser } from "../runtime/window/app-browser.ts";
 import { PageChannels } from "../runtime/window/page-channels.ts";
 import { WindowPorts } from "../runtime/window/window-ports.ts";
 import type { UpdateService } from "../updater/update-service.ts";
+import { openComputer } from "./computer/open-computer.ts";
 import { AppConnection } from "./connection/app-connection.ts";
 import { childEnvironment } from "./host/child-environment.ts";
 import { ProcessHost } from "./host/process-host.ts";
 import { requestAnswers } from "./host/request-answers.ts";
 import { startHosted } from "./host/start-hosted.ts";
 import { AppMenu } from "./menu/app-menu.ts";
-import { noComputerUse } from "./no-computer-use.ts";
 import { openPane } from "./open-pane.ts";
 import { AppOpenings } from "./openings/app-openings.ts";
 import { FolderOpener } from "./openings/folder-opener.ts";
@@ -45,7 +47,7 @@ export class Shell {
   readonly ports = new WindowPorts(addressOf("ui"));
   readonly apps = desktopApps(platform, runProgram);
   readonly dialogs = desktopDialogs(platform, runProgram);
-  readonly computer = noComputerUse(platform);
+  readonly computer: ComputerController;
   readonly host: ProcessHost;
   readonly connection: AppConnection;
   readonly windows: AppWindows;
@@ -67,6 +69,7 @@ export class Shell {
     this.path = env.PATH ?? null;
     this.services = shellServices(options.paths, startCommand(), env);
     this.windows = this.#createWindows();
+    this.computer = this.#createComputer();
     this.host = this.#createHost();
     this.connection = this.#createConnection();
     this.menu = new AppMenu(
@@ -119,6 +122,24 @@ export class Shell {
         if (platform !== "darwin") quit();
       },
       clock: systemClock,
+    });
+  }
+
+  #createComputer(): ComputerController {
+    const { env, paths, log } = this.options;
+    return openComputer({
+      env,
+      paths,
+      settingsPath: this.services.userData.computerSettingsFile,
+      windows: () => this.windows.list(),
+      displays: async () => (await this.browser?.displays()) ?? [],
+      isHidden: this.isHidden,
+      log: (line) => log.write(line),
+      // A server learns it from what its sessions are refused next.
+      event: (backend, sessionId, event) => {
+        if (backend === THIS_COMPUTER) this.host.post({ kind: "computerEvent", sessionId, event });
+      },
+      changed: () => this.windows.send("computer:changed"),
     });
   }
 

@@ -13,6 +13,8 @@ export interface PageGone {
   readonly exitCode: number;
 }
 
+export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
+
 /** One of the app's own windows, with the page that it shows. */
 export interface AppWindow {
   /** Above zero, and never used again. */
@@ -24,6 +26,8 @@ export interface AppWindow {
   /** Over the windows of other programs, where the system can do that. */
   keepOnTop(): Promise<void>;
   minimize(): Promise<void>;
+  state(): Promise<WindowState>;
+  setState(state: WindowState): Promise<void>;
   toggleFullScreen(): Promise<void>;
   /** Does a standard command in the field that has the focus. */
   edit(command: "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll"): Promise<void>;

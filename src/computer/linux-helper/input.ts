@@ -11,17 +11,32 @@ export interface OwnInput {
   readonly escape: boolean;
 }
 
+interface XTest {
+  readonly KeyRelease: number;
+  readonly ButtonRelease: number;
+  readonly FakeInput: (
+    type: number,
+    code: number,
+    at: number,
+    window: number,
+    x: number,
+    y: number,
+  ) => void;
+}
+
 const NONE: OwnInput = { keys: false, buttons: false, escape: false };
 
 /** The mouse and keyboard, through `xdotool`. One thing is done at a time. */
 export class Input {
   readonly #server: XServer;
+  readonly #escapeCode: number;
   #own = NONE;
   #program: ChildProcess | null = null;
   #isRefused = false;
 
-  constructor(server: XServer) {
+  constructor(server: XServer, escapeCode: number) {
     this.#server = server;
+    this.#escapeCode = escapeCode;
   }
 
   get own(): OwnInput {
@@ -31,7 +46,10 @@ export class Input {
   /** Ends what is being typed, and refuses all input until `resume`. */
   async refuse(): Promise<void> {
     this.#isRefused = true;
-    this.#program?.kill("SIGKILL");
+    const program = this.#program;
+    if (program?.kill("SIGKILL")) await once(program, "close");
+    // What it had sent before is done first.
+    await this.#server.sync();
     await this.releaseAll();
   }
 
@@ -51,11 +69,18 @@ export class Input {
     await this.#do({ ...NONE, buttons: true }, args.map(String));
   }
 
-  /** What was killed in the middle may have left something pressed. */
+  /** What was killed in the middle leaves keys pressed, which then repeat for ever. */
   async releaseAll(): Promise<void> {
-    const modifiers = ["ctrl", "alt", "shift", "Super_L"].flatMap((key) => ["keyup", key]);
-    const buttons = ["1", "2", "3"].flatMap((button) => ["mouseup", button]);
-    await run(spawn("xdotool", [...modifiers, ...buttons])).catch(() => {});
+    const server = this.#server;
+    const { FakeInput, KeyRelease, ButtonRelease } = await server.extension<XTest>("xtest");
+    const pressed = await server.ask("QueryKeymap");
+    for (let code = 0; code < 256; code += 1) {
+      const isPressed = ((pressed[code >> 3] ?? 0) >> (code & 7)) & 1;
+      // The person still holds this one.
+      if (isPressed && code !== this.#escapeCode) FakeInput(KeyRelease, code, 0, server.root, 0, 0);
+    }
+    for (const button of [1, 2, 3]) FakeInput(ButtonRelease, button, 0, server.root, 0, 0);
+    await server.sync();
   }
 
   async #do(own: OwnInput, args: readonly string[], typed = ""): Promise<void> {

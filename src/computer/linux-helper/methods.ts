@@ -17,6 +17,7 @@ import { type ScreenWindow, windowAt } from "./screen-windows.ts";
 
 const BUTTONS = { left: 1, middle: 2, right: 3 } as const;
 const STEPS = 10;
+const ESCAPE_SYMBOL = 0xff1b;
 
 /** What there is no way to do on an X server, a window can't be worked without the person's mouse. */
 type Missing = `bg.${string}` | "window.capture" | "permissions.request";
@@ -33,8 +34,9 @@ export async function linuxMethods(listener: WatchListener): Promise<LinuxMethod
   server.onEnd(() => process.exit(1));
   const pictures = await Pictures.open(server);
   const apps = new LinuxApps(server);
-  const input = new Input(server);
-  const watch = await PersonWatch.open(server, input, listener);
+  const escapeCode = await findEscape(server);
+  const input = new Input(server, escapeCode);
+  const watch = await PersonWatch.open(server, input, listener, escapeCode);
 
   const displayOf = async (id: string): Promise<HelperDisplay> => {
     const display = (await listDisplays(server)).find((one) => one.id === id);
@@ -136,4 +138,11 @@ export async function linuxMethods(listener: WatchListener): Promise<LinuxMethod
       return input.mouse([...to(point), ...turn(dy, 4, 5), ...turn(dx, 6, 7)]);
     },
   };
+}
+
+/** The key that the person holds to stop the agent, wherever their keyboard has it. */
+async function findEscape(server: XServer): Promise<number> {
+  const { min_keycode: first, max_keycode: last } = server.display;
+  const keys = await server.ask("GetKeyboardMapping", first, last - first + 1);
+  return first + keys.findIndex((symbols) => symbols.includes(ESCAPE_SYMBOL));
 }

@@ -9,7 +9,6 @@ interface XInput {
 }
 
 const HOLD_MS = 1000;
-const ESCAPE_SYMBOL = 0xff1b;
 const EVENTS = ["RawKeyPress", "RawKeyRelease", "RawButtonPress", "RawMotion"];
 
 export interface WatchListener {
@@ -41,10 +40,12 @@ export class PersonWatch {
     server.onEvent((event) => this.#happened(event));
   }
 
-  static async open(server: XServer, input: Input, listener: WatchListener): Promise<PersonWatch> {
-    const { min_keycode: first, max_keycode: last } = server.display;
-    const keys = await server.ask("GetKeyboardMapping", first, last - first + 1);
-    const escapeCode = first + keys.findIndex((symbols) => symbols.includes(ESCAPE_SYMBOL));
+  static async open(
+    server: XServer,
+    input: Input,
+    listener: WatchListener,
+    escapeCode: number,
+  ): Promise<PersonWatch> {
     const devices = await server.extension<XInput>("xinput");
     return new PersonWatch(server, devices, input, listener, escapeCode);
   }

@@ -20,6 +20,8 @@ interface Answers {
   QueryPointer: { readonly rootX: number; readonly rootY: number };
   GetImage: { readonly data: Buffer };
   InternAtom: number;
+  /** A bit for each key that is pressed now. */
+  QueryKeymap: Buffer;
   GetKeyboardMapping: readonly (readonly number[])[];
 }
 

@@ -18,7 +18,7 @@ export interface ComputerController {
     sessionId: string,
     grants: readonly { readonly id: string; readonly tier: AppTier }[],
     always: boolean,
-  ): Promise<void>;
+  ): Promise<unknown>;
   allowControl(backend: string, sessionId: string, always: boolean): Promise<void>;
   stop(backend: string, sessionId: string): Promise<void>;
   requestPermission(kind: ComputerPermission): Promise<void>;

@@ -1,5 +1,5 @@
 import type { FromShell } from "../../bridge/line-messages.ts";
-import type { AppWindow, PageCapture, PageGone } from "../app-window.ts";
+import type { AppWindow, PageCapture, PageGone, WindowState } from "../app-window.ts";
 import type { DevtoolsSession } from "../browser/devtools.ts";
 import type { Rectangle } from "../displays.ts";
 import { runProgram } from "../run-program.ts";
@@ -107,7 +107,15 @@ export class BrowserWindow implements AppWindow {
   }
 
   async minimize(): Promise<void> {
-    await this.#changeBounds({ windowState: "minimized" });
+    await this.setState("minimized");
+  }
+
+  async state(): Promise<WindowState> {
+    return (await this.#window()).bounds.windowState ?? "normal";
+  }
+
+  async setState(windowState: WindowState): Promise<void> {
+    await this.#changeBounds({ windowState });
   }
 
   async toggleFullScreen(): Promise<void> {
@@ -229,7 +237,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   async #changeBounds(bounds: {
-    readonly windowState?: "normal" | "minimized" | "fullscreen";
+    readonly windowState?: WindowState;
     readonly left?: number;
     readonly top?: number;
     readonly width?: number;
