@@ -74,7 +74,7 @@ export class LentSsh {
       if (this.#runners.get(key) === ready) this.#runners.delete(key);
     };
     ready.catch(forget);
-    const { runner } = await ready;
+    const runner = await ready;
 
     const { GIT_CEILING_DIRECTORIES: ceiling } = env;
     const channel = remoteRunnerChannel(shell, runner, [root], {

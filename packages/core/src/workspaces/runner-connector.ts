@@ -162,7 +162,7 @@ export class RunnerConnector {
     if (kind === "codespace") await this.#wake(target);
     const found = this.remoteRunner(target);
     try {
-      const { runner } = await found;
+      const runner = await found;
       // Only now: the person may just have answered what `ssh` asked, and needn't do so twice.
       const shell = await this.#shell(target);
       const env = scratch ? gitCeiling(posix.dirname(root)) : {};

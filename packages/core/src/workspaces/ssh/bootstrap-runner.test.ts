@@ -1,5 +1,5 @@
-import { mkdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { buildRunner } from "../../../../runner/scripts/build.ts";
 import { trialFolder } from "../../trial-folder.ts";
@@ -28,13 +28,36 @@ test("the runner is uploaded once, and serves a folder whatever its name", async
   const root = join(host.home, "a 'quoted' $folder");
   mkdirSync(root);
   writeFileSync(join(root, "notes.txt"), "hello");
-  const channel = remoteRunnerChannel(shell, ready.runner, [root], {
+  const channel = remoteRunnerChannel(shell, ready, [root], {
     env: { GIT_CEILING_DIRECTORIES: host.home },
   });
   const client = await RunnerClient.connect(channel);
   expect(client.info).toMatchObject({ roots: [root], home: ready.home });
   expect(await client.call("fs.read", { path: "notes.txt" })).toMatchObject({ content: "hello" });
   expect((await client.shutdown()).code).toBe(0);
+});
+
+test("a host may greet people, and keep Node.js where only their terminals find it", async () => {
+  const host = trialSshHost({ greeting: "Welcome!\nLinux x86_64 --> ", bare: true });
+  const shell = sshShell(host.ssh, "build");
+  const runnerDir = await builds();
+  await expect(bootstrapRunner(shell, runnerDir)).rejects.toThrow(
+    /^build has no Node\.js 20 or newer, which remote workspaces need there\. Install it from/,
+  );
+  const own = join(host.home, ".nvm/versions/node/v24.0.0/bin/node");
+  mkdirSync(dirname(own), { recursive: true });
+  symlinkSync(process.execPath, own);
+  const ready = await bootstrapRunner(shell, runnerDir);
+  expect(ready).toMatchObject({ home: host.home, node: own });
+  const client = await RunnerClient.connect(remoteRunnerChannel(shell, ready, [host.home]));
+  expect(client.info.roots).toEqual([host.home]);
+  await client.shutdown();
+
+  // The login shell's own choice comes first.
+  const chosen = join(host.home, "node");
+  symlinkSync(process.execPath, chosen);
+  host.program("login", `echo Hi; echo ${JSON.stringify(chosen)}`);
+  expect((await bootstrapRunner(shell, runnerDir)).node).toBe(chosen);
 });
 
 const system = (name: string, machine: string) =>

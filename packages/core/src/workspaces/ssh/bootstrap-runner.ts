@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
+import { FIND_NODE } from "./find-node.ts";
 import { remoteRun, TIMEOUT_MS } from "./remote-run.ts";
 import { quote, type RemoteShell } from "./remote-shell.ts";
 import { SshError } from "./ssh-error.ts";
@@ -11,6 +12,8 @@ const UPLOAD_TIMEOUT_MS = 120_000;
 export interface RemoteRunner {
   /** The runner's path there. */
   readonly runner: string;
+  /** The Node.js there that runs it. */
+  readonly node: string;
   readonly home: string;
 }
 
@@ -19,16 +22,16 @@ export async function bootstrapRunner(
   shell: RemoteShell,
   runnerDir: string,
 ): Promise<RemoteRunner> {
-  const { key, home } = await probe(shell);
+  const { key, home, node } = await probe(shell);
   const { version, file, sha256 } = await readBuild(runnerDir, key);
   const runner = `${home}/.velmora/runner/${version}/velmora-runner`;
-  if ((await checksum(shell, runner)) === sha256) return { runner, home };
+  if ((await checksum(shell, runner)) === sha256) return { runner, node, home };
 
   await upload(shell, runner, await readFile(join(runnerDir, file)));
   if ((await checksum(shell, runner)) !== sha256) {
     throw new SshError(`The runner on ${shell.label} doesn't match its checksum after upload.`);
   }
-  return { runner, home };
+  return { runner, node, home };
 }
 
 const SYSTEMS = new Map([
@@ -42,11 +45,11 @@ const PROCESSORS = new Map([
   ["arm64", "arm64"],
 ]);
 
-async function probe(shell: RemoteShell): Promise<{ key: string; home: string }> {
+async function probe(shell: RemoteShell): Promise<{ key: string; home: string; node: string }> {
   const { label, timeoutMs = TIMEOUT_MS } = shell;
   const { code, stdout, stderr, timedOut } = await remoteRun(
     shell,
-    'uname -s; uname -m; printf "%s\\n" "$HOME"',
+    `sh -c ${quote(`uname -s; uname -m; printf "%s\\n" "$HOME"; ${FIND_NODE}`)}`,
   );
   const said = stderr.trim();
   if (timedOut) {
@@ -56,7 +59,7 @@ async function probe(shell: RemoteShell): Promise<{ key: string; home: string }>
   }
   if (code !== 0) throw new SshError(said || `Connecting to ${label} failed (exit ${code}).`);
 
-  const [system = "", machine = "", home] = stdout
+  const [system = "", machine = "", home, node] = stdout
     .trim()
     .split("\n")
     .map((line) => line.trim());
@@ -66,7 +69,12 @@ async function probe(shell: RemoteShell): Promise<{ key: string; home: string }>
       `${label} runs ${system} on ${machine}; remote workspaces need Linux or macOS on x86-64 or ARM64.`,
     );
   }
-  return { key: `${os}-${processor}`, home };
+  if (!node) {
+    throw new SshError(
+      `${label} has no Node.js 20 or newer, which remote workspaces need there. Install it from https://nodejs.org or with the system’s package manager, then try again.`,
+    );
+  }
+  return { key: `${os}-${processor}`, home, node };
 }
 
 const Manifest = z.object({

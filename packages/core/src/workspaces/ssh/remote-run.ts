@@ -11,6 +11,9 @@ export interface RemoteRunOptions {
   readonly timeoutMs?: number;
 }
 
+/** Parts what the command prints from what the person's own start files greet them with. */
+const ANSWER = "--velmora-answer--";
+
 /** Runs one command on another machine; fails with an `SshError` when the local program is missing. */
 export async function remoteRun(
   shell: RemoteShell,
@@ -19,7 +22,10 @@ export async function remoteRun(
 ): Promise<ProgramRun> {
   const { env } = shell;
   try {
-    return await runProgram(shell.command, [...shell.args, command], { env, input, timeoutMs });
+    const args = [...shell.args, `echo ${ANSWER}; ${command}`];
+    const run = await runProgram(shell.command, args, { env, input, timeoutMs });
+    const [greeting, ...answer] = run.stdout.split(`${ANSWER}\n`);
+    return { ...run, stdout: answer.length > 0 ? answer.join(`${ANSWER}\n`) : (greeting ?? "") };
   } catch (error) {
     throw new SshError(startFailure(shell.command, error), { cause: error });
   }

@@ -1,4 +1,12 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { trialFolder } from "../../trial-folder.ts";
 
@@ -48,9 +56,15 @@ elif has passphrase; then
 fi
 shift
 printf '%s\\n' "$*" >> "$host_dir/commands"
+has greeting && cat "$host_dir/greeting"
 export HOME="$host_dir/it's home" PATH="$host_dir/programs:$PATH"
-exec sh -c "$*"
+has bare && export SHELL="$host_dir/programs/login" PATH="$host_dir/programs"
+exec /bin/sh -c "$*"
 `;
+
+const FEW_PROGRAMS = [
+  ...["sh", "env", "uname", "tail", "cut", "cat", "mkdir", "chmod", "mv", "sha256sum", "shasum"],
+];
 
 export interface TrialSshHost {
   /** The program that reaches it. */
@@ -78,6 +92,10 @@ export interface TrialHostFacts {
   readonly unknownKeys?: readonly string[];
   readonly reinstalled?: true;
   readonly down?: true;
+  /** What the person's start files print, to whoever comes. */
+  readonly greeting?: string;
+  /** Only few programs are found without the login shell, which is the program `login`. */
+  readonly bare?: true;
 }
 
 /** For tests: an SSH host that is a folder of this machine. It lets everybody in until told otherwise. */
@@ -97,13 +115,20 @@ export function trialSshHost(facts: TrialHostFacts = {}): TrialSshHost {
   };
 
   const set = (given: TrialHostFacts) => {
-    const { password, jumpPassword, passphrase, unknownKeys, reinstalled, down } = given;
+    const { password, jumpPassword, passphrase, unknownKeys, reinstalled, down, greeting, bare } =
+      given;
     put("password", password);
     put("jump-password", jumpPassword);
     put("passphrase", passphrase);
     put("unknown-keys", unknownKeys?.map((key) => `${key}\n`).join(""));
     put("reinstalled", reinstalled && "");
     put("down", down && "");
+    put("greeting", greeting);
+    put("bare", bare && "");
+    for (const name of bare ? FEW_PROGRAMS : []) {
+      const place = ["/bin", "/usr/bin"].map((bin) => join(bin, name)).find(existsSync);
+      if (place) symlinkSync(place, file(`programs/${name}`));
+    }
   };
   mkdirSync(home);
   mkdirSync(file("programs"));
