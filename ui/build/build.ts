@@ -29,6 +29,23 @@ function sourcesStamp(): string {
   return hash.update(readFileSync(join(root, "package-lock.json"))).digest("hex");
 }
 
+async function buildInto(outDir: string): Promise<void> {
+  const { env } = process;
+  const before = env.NODE_ENV;
+  // A test that needs the build says "test" here, and would leave people React's slow trial version.
+  env.NODE_ENV = "production";
+  try {
+    await build({
+      configFile: join(import.meta.dirname, "vite.config.ts"),
+      logLevel: "warn",
+      build: { outDir },
+    });
+  } finally {
+    if (before === undefined) delete env.NODE_ENV;
+    else env.NODE_ENV = before;
+  }
+}
+
 const stamp = sourcesStamp();
 const isBuilt =
   existsSync(join(root, "dist/ui/index.html")) &&
@@ -39,11 +56,7 @@ if (!isBuilt) {
   // Aside first: others may serve the last build meanwhile, or be building as well.
   const folder = join(root, "dist/ui");
   const [next, last] = [`${folder}-next-${process.pid}`, `${folder}-last-${process.pid}`];
-  await build({
-    configFile: join(import.meta.dirname, "vite.config.ts"),
-    logLevel: "warn",
-    build: { outDir: next },
-  });
+  await buildInto(next);
   if (existsSync(folder)) renameSync(folder, last);
   renameSync(next, folder);
   rmSync(last, { recursive: true, force: true });
