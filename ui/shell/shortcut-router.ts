@@ -7,7 +7,9 @@ import { browserShortcutCommands, useAppCommands } from "./app-commands.ts";
 export function ShortcutRouter(): null {
   const bindings = useShortcuts();
   const run = useAppCommands();
-  useEffect(() => desktopBridge?.setShortcuts?.(bindings), [bindings]);
+  useEffect(() => {
+    desktopBridge?.setShortcuts?.(bindings);
+  }, [bindings]);
   useEffect(() => {
     if (desktopBridge) return desktopBridge.onMenu(run);
     const pressed = (event: KeyboardEvent) => {
