@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { userInfo } from "node:os";
+import { messageOf } from "@velmora/core/message-of";
 import { type NetworkShare, Password } from "@velmora/protocol/accounts";
 import { type AppContract, contract } from "@velmora/protocol/rpc/contract";
 import type { RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
@@ -18,7 +19,7 @@ export async function setUpOwner(
   const prompt = new Prompt();
   try {
     await signIn(window, prompt);
-    await openFolders(window, folders);
+    await openFolders(window, folders, process.stdin.isTTY ? prompt : undefined);
     const share = await window.call("network.status", {});
     if (share.enabled && share.passwordSet) return share;
     if (share.passwordSet) return await window.call("network.set", { enabled: true });
@@ -42,11 +43,30 @@ export async function signIn(window: Window, prompt?: Prompt): Promise<void> {
   await window.call("auth.setupLocal", { name, clientKind: "desktop" });
 }
 
-export async function openFolders(window: Window, folders: readonly string[]): Promise<void> {
+/**
+ * A folder's own settings may allow commands, and run some by themselves: that is for the person to
+ * allow. Where nobody can be asked, they don't count yet.
+ */
+export async function openFolders(
+  window: Window,
+  folders: readonly string[],
+  terminal?: Pick<Prompt, "ask">,
+): Promise<void> {
   for (const path of folders) {
-    await window
-      .call("workspaces.addLocal", { path })
-      .catch((error) => console.error(error.message));
+    try {
+      const { id, root, trusted } = await window.call("workspaces.addLocal", {
+        path,
+        trust: false,
+      });
+      if (trusted !== false) continue;
+      const question = `Do you trust ${root}? Its own settings may allow commands and run some. (y/N) `;
+      const answer = await terminal?.ask(question);
+      if (/^y(?:es)?$/i.test(answer?.trim() ?? "")) await window.call("workspaces.trust", { id });
+      else
+        console.log(`The settings in ${root} don’t count until you trust it: Settings › Folders.`);
+    } catch (error) {
+      console.error(messageOf(error));
+    }
   }
 }
 

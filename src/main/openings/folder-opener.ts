@@ -36,8 +36,9 @@ export class FolderOpener {
     const backend = createRpcClient(contract, channelTransport(port));
     try {
       for (const folder of folders) {
+        // The page asks whether the person trusts a new one, before anything works there.
         const path = await this.#needs.trust(folder);
-        const { id } = await backend.call("workspaces.addLocal", { path });
+        const { id } = await backend.call("workspaces.addLocal", { path, trust: false });
         await this.#needs.show(`#/code?workspace=${encodeURIComponent(id)}`);
       }
     } catch (error) {

@@ -102,11 +102,15 @@ export class WorkspaceManager {
     return workspace;
   }
 
-  /** Adds a folder of this machine or, on a server, of the person's linked device. */
+  /**
+   * Adds a folder of this machine or, on a server, of the person's linked device. One that is known
+   * stays as trusted as it was.
+   */
   async addLocal(
     userId: string,
     path: string,
     deviceId: string | null = null,
+    trusted = true,
   ): Promise<WorkspaceSummary> {
     const { folderTrusted, devices } = this.#deps;
     const isHere = this.#connector.hostsLocal;
@@ -124,7 +128,7 @@ export class WorkspaceManager {
     });
     if (isHere) folderTrusted?.(target.root);
     const known = this.#folders.at(userId, target);
-    if (!known) return this.#summary(this.#folders.add(userId, target));
+    if (!known) return this.#summary(this.#folders.add(userId, target, { trusted }));
     this.#folders.keep(known.id);
     return this.#summary({ ...known, scratch: false });
   }

@@ -11,10 +11,10 @@ export const workspaceHandlers: HandlerFamily = (services) => {
   return {
     "workspaces.list": (_input, context) => workspaces.list(me(context).id),
 
-    "workspaces.addLocal": async ({ path }, context) => {
+    "workspaces.addLocal": async ({ path, trust }, context) => {
       const { id: userId } = me(context);
       const { deviceId } = context.connection;
-      const added = await workspaceErrors(() => workspaces.addLocal(userId, path, deviceId));
+      const added = await workspaceErrors(() => workspaces.addLocal(userId, path, deviceId, trust));
       await sendWorkspaces(services, userId);
       return added;
     },

@@ -24,7 +24,11 @@ const PathOrRoot = z.string().max(4096);
  */
 export const workspacesProcedures = {
   "workspaces.list": { input: Empty, output: z.array(WorkspaceSummary) },
-  "workspaces.addLocal": { input: z.object({ path: Path }), output: WorkspaceSummary },
+  /** With `trust: false`, the person is still to be asked whether they trust a new folder. */
+  "workspaces.addLocal": {
+    input: z.object({ path: Path, trust: z.boolean().default(true) }),
+    output: WorkspaceSummary,
+  },
   /** The hosts named in the SSH configuration, as suggestions. */
   "workspaces.sshHosts": { input: Empty, output: z.array(z.string()) },
   "workspaces.addSsh": {
