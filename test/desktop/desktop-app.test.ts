@@ -1,9 +1,15 @@
 import { spawnSync } from "node:child_process";
-import { realpathSync } from "node:fs";
+import { mkdirSync, realpathSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { trialFolder } from "@velmora/core/trial-folder";
 import { chromiumPath } from "@velmora/testkit/chromium";
+import { freePort } from "@velmora/testkit/free-port";
+import { wavFile } from "@velmora/testkit/media-files";
 import { startModelServer } from "@velmora/testkit/model-server/model-server";
-import { expect, onTestFinished, test } from "vitest";
+import { beforeAll, expect, onTestFinished, test } from "vitest";
+import { buildRunner } from "../../packages/runner/scripts/build.ts";
+import { startWebServer } from "../web-server.ts";
 import { TrialApp } from "./trial-app.ts";
 import { trialDisplay } from "./trial-display.ts";
 
@@ -15,6 +21,12 @@ function childNamed(parent: number, name: string): number | undefined {
     .find((each) => each.includes(name));
   return line === undefined ? undefined : Number.parseInt(line, 10);
 }
+
+// The app shows the pages and starts the runners as they were built last.
+beforeAll(async () => {
+  await import("../../ui/build/build.ts");
+  await buildRunner(fileURLToPath(new URL("../../packages/runner/dist", import.meta.url)));
+}, 120_000);
 
 const patience = { timeout: 60_000, interval: 100 };
 
@@ -93,6 +105,27 @@ test.skipIf(!chromiumPath)(
     await page.shows("Hello from the model!");
     expect(await page.evaluate("window.isSamePage")).toBeUndefined();
 
+    // A stored file plays, and from any place.
+    const { blob } = await app.call("files.upload", {
+      name: "hum.wav",
+      mime: "audio/wav",
+      dataBase64: wavFile(60).toString("base64"),
+    });
+    const heard = `new Promise((resolve, reject) => {
+    const sound = new Audio(velmoraDesktop.addresses.blobs + "${blob}");
+    sound.onerror = () => reject(new Error(sound.error.message));
+    sound.onseeked = () => resolve(sound.currentTime);
+    sound.onloadedmetadata = () => { sound.currentTime = 45; };
+  })`;
+    expect(await page.evaluate(heard)).toBe(45);
+    const part = `fetch(velmoraDesktop.addresses.blobs + "${blob}", { headers: { Range: "bytes=8-11" } })
+    .then(async (answer) => [answer.status, answer.headers.get("Content-Range"), await answer.text()])`;
+    expect(await page.evaluate(part)).toEqual([
+      206,
+      expect.stringMatching(/^bytes 8-11\//),
+      "WAVE",
+    ]);
+
     // Another window is on its own; the last one to close ends the app.
     const [, session] = /#\/chat\/([\w-]+)/.exec(await hash()) ?? [];
     await page.evaluate(`velmoraDesktop.openWindow("#/chat/${session}?solo=1")`);
@@ -104,5 +137,55 @@ test.skipIf(!chromiumPath)(
     await app.page(1).shortcut("w");
     expect(await app.ended()).toBe(0);
     expect(app.log().trimEnd()).toMatch(/ quitting$/);
+  },
+);
+
+test.skipIf(!chromiumPath)(
+  "the app works on a server, and lends it a folder",
+  {
+    timeout: 300_000,
+  },
+  async () => {
+    const home = realpathSync(trialFolder());
+    const [folder, data] = [join(home, "shop"), join(home, "server")];
+    mkdirSync(folder);
+    writeFileSync(join(folder, "notes.md"), "Buy milk\n");
+    const port = await freePort();
+    const server = await startWebServer(data, port);
+    onTestFinished(() => server.close());
+    const account = { username: "ada", name: "Ada", password: "a long password" };
+    await server.backend.accounts.setup(account, { clientKind: "web" });
+
+    const display = await trialDisplay();
+    const app = new TrialApp(home, display, [folder]);
+    const page = app.page();
+    await page.click("Connect to a server");
+    await page.shows("Server URL");
+    await page.type("127.0.0.1:1");
+    await page.enter();
+    await page.shows("No Velmora server answered at 127.0.0.1:1");
+    await page.evaluate("document.activeElement.select()");
+    await page.type(`127.0.0.1:${port}`);
+    await page.enter();
+    await page.shows("Username");
+    await page.type(account.username);
+    await page.focus("input[type=password]");
+    await page.type(account.password);
+    await page.enter();
+
+    // What the app was started with is there as soon as somebody is signed in.
+    await expect
+      .poll(() => page.evaluate("location.hash"), patience)
+      .toMatch(/^#\/code\?workspace=/);
+    const [workspace] = await app.call("workspaces.list", {});
+    const read = { workspaceId: workspace?.id ?? "", path: "notes.md" };
+    expect(await app.call("workspaces.readFile", read)).toMatchObject({ content: "Buy milk\n" });
+    app.kill("SIGTERM");
+    expect(await app.ended()).toBe(0);
+
+    const later = new TrialApp(home, display);
+    await later.page().shows("Ada");
+    await later.page().shortcut("q");
+    expect(await later.ended()).toBe(0);
   },
 );

@@ -1,9 +1,12 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
-import { readFileSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import type { AppContract } from "@velmora/protocol/rpc/contract";
+import type { RpcClientInterface } from "@velmora/protocol/rpc/rpc-client";
 import { expect, onTestFinished } from "vitest";
+import { lastingProfile } from "../../src/runtime/browser/browser-profile.ts";
 import type { ProbeAnswer, ProbeRequest } from "./app-probe.ts";
 
 const file = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -44,7 +47,15 @@ export class TrialApp {
       if (error === undefined) question?.resolve(value);
       else question?.reject(new Error(error));
     });
-    onTestFinished(() => void this.#process.kill("SIGKILL"));
+    onTestFinished(async () => {
+      this.#process.kill("SIGKILL");
+      await this.ended();
+      // For an administrator they are elsewhere than in the home folder.
+      for (const name of ["browser", "pane"]) {
+        const { folder } = lastingProfile(join(home, ".config/Velmora", name));
+        rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
+      }
+    });
   }
 
   get pid(): number {
@@ -53,7 +64,8 @@ export class TrialApp {
 
   /** Settles with its exit code. */
   async ended(): Promise<number | null> {
-    if (this.#process.exitCode !== null) return this.#process.exitCode;
+    const { exitCode, signalCode } = this.#process;
+    if (exitCode !== null || signalCode !== null) return exitCode;
     const [code] = await once(this.#process, "exit");
     return code;
   }
@@ -72,9 +84,8 @@ export class TrialApp {
   }
 
   /** Calls the backend or the server as the person who is signed in. */
-  call(call: string, input: unknown): Promise<unknown> {
-    return this.#ask({ call, input });
-  }
+  readonly call = ((call: string, input: unknown) =>
+    this.#ask({ call, input })) as RpcClientInterface<AppContract>["call"];
 
   page(window = 0): TrialPage {
     return new TrialPage((method, params) => this.#ask({ window, method, params }));
