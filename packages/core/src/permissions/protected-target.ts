@@ -2,7 +2,7 @@ import type { JudgedCall } from "./permission-decision.ts";
 
 /** Folders whose contents configure tools or the agent. */
 const PROTECTED_DIRS: ReadonlySet<string> = new Set(
-  ".git .vscode .idea .husky .cargo .devcontainer .yarn .mvn .claude .velmora".split(" "),
+  ".git .githooks .vscode .idea .husky .cargo .devcontainer .yarn .mvn .claude .velmora".split(" "),
 );
 
 /** Files that configure shells, git, package managers, hooks or the agent. */

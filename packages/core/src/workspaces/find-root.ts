@@ -31,14 +31,21 @@ export async function findRoot(
 }
 
 async function topLevel(runner: RunnerClient): Promise<string | null> {
+  const [top, gitDir] = (await ask(runner, "--show-toplevel", "--absolute-git-dir")) ?? [];
+  if (!top || !gitDir) return null;
+  // A repository's configuration can name any folder as its top, such as the person's home.
+  const [itsOwn] = (await ask(runner, "--resolve-git-dir", `${top}/.git`)) ?? [];
+  return itsOwn === gitDir ? top : null;
+}
+
+async function ask(runner: RunnerClient, ...questions: string[]): Promise<string[] | null> {
   try {
     const { exitCode, stdout } = await runner.call("proc.exec", {
-      argv: ["git", ...LOOKING, "rev-parse", "--show-toplevel"],
+      argv: ["git", ...LOOKING, "rev-parse", ...questions],
       timeoutMs: GIT_TIMEOUT_MS,
     });
     // A folder's name may end in a blank.
-    const answer = stdout.replace(/\r?\n$/, "");
-    return exitCode === 0 && answer !== "" ? answer : null;
+    return exitCode === 0 ? stdout.split(/\r?\n/) : null;
   } catch {
     // Its machine may have no git.
     return null;

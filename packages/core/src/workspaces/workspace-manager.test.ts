@@ -20,6 +20,12 @@ describe("adding a folder", () => {
     const missing = join(machine, "missing");
     await expect(manager.addLocal("ada", missing)).rejects.toThrow(`Can't open ${missing}: `);
     expect(await manager.list("ada")).toEqual([added]);
+
+    // A repository that claims the folders around it gets no more than its own.
+    const greedy = join(machine, "greedy");
+    execFileSync("git", ["init", "-q", greedy]);
+    execFileSync("git", ["-C", greedy, "config", "core.worktree", machine]);
+    expect((await manager.addLocal("ada", greedy)).root).toBe(greedy);
   });
 
   test("on a server needs the person's computer, and tells two of them apart", async () => {

@@ -24,6 +24,7 @@ import type { AuthorizeRequest, CoopPort } from "../ports.ts";
 import type { ToolServices } from "../tool-services.ts";
 import { behindLink } from "./behind-link.ts";
 import { cleansElsewhere } from "./cleans-elsewhere.ts";
+import { pushesToFolder } from "./pushes-to-folder.ts";
 import { sandboxDecision } from "./sandbox-decision.ts";
 import type { ScreenAccess } from "./screen-access.ts";
 import { ruleKey, type SessionRules } from "./session-rules.ts";
@@ -123,7 +124,9 @@ export class CallJudges {
         if (decision.behavior !== "allow") return decision;
         const linked = await behindLink(session, judged, context, this.#deps);
         if (linked) return decide(linked, contextOf(linked));
-        const elsewhere = await writesElsewhere(session, judged, decision, context, this.#deps);
+        const elsewhere =
+          (await writesElsewhere(session, judged, decision, context, this.#deps)) ??
+          (await pushesToFolder(session, judged, decision, context, this.#deps));
         if (elsewhere) {
           const isAuto = context.mode === "auto" || context.mode === "planAuto";
           const reason = `This command ${elsewhere}.`;

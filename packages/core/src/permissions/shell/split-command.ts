@@ -24,6 +24,7 @@ import {
 } from "./opaque-reasons.ts";
 import { optionEffects } from "./program-options.ts";
 import { type Redirection, takeRedirections } from "./redirections.ts";
+import { onlyEditsText, sedScripts } from "./sed-script.ts";
 import {
   FolderWalk,
   foldersAfterCd,
@@ -259,6 +260,9 @@ class Splitter {
         const there = moves ? { ...place, folders: null } : place;
         return { same: [], separate: this.#command(words, redirections, there).separate };
       }
+      case "sed":
+        if (!sedScripts(texts)?.every(onlyEditsText)) this.#note(runsUnseenCode(name));
+        return NOTHING;
       case "parallel":
         this.#note(GNU_PARALLEL);
         return NOTHING;
