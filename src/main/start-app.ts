@@ -1,11 +1,11 @@
 import { hostname } from "node:os";
-import { join } from "node:path";
 import { after } from "@velmora/core/after";
 import { systemClock } from "@velmora/core/clock";
 import { APP } from "@velmora/protocol/app";
 import type { PageConfig } from "../bridge/page-config.ts";
 import { runProgram } from "../runtime/run-program.ts";
 import type { AppBrowser } from "../runtime/window/app-browser.ts";
+import type { LaunchedBrowser } from "../runtime/window/launch-browser.ts";
 import { openAppBrowser } from "../runtime/window/open-app-browser.ts";
 import { windowsShortcutFiles } from "../runtime/windows-shortcut-files.ts";
 import { uiFolder } from "../ui-folder.ts";
@@ -16,11 +16,13 @@ import { openUpdates } from "./open-updates.ts";
 import { panelRoute } from "./openings/panel-route.ts";
 import type { Shell } from "./shell.ts";
 import { blobSite } from "./sites/blob-site.ts";
-import { addressOf, HOSTS } from "./sites/content-policy.ts";
+import { addressOf, HOSTS } from "./sites/hosts.ts";
 import { sandboxedSite } from "./sites/sandboxed-site.ts";
 import { readStoredFile } from "./sites/stored-file.ts";
 import { uiSite } from "./sites/ui-site.ts";
+import { startCommand } from "./start-command.ts";
 import { systemHourCycle } from "./system/hour-cycle.ts";
+import { handleLinks } from "./system/link-handler.ts";
 import { loginShellPath, mergePaths } from "./system/login-shell-path.ts";
 import { repairOwnShortcuts } from "./system/windows-shortcuts.ts";
 
@@ -28,15 +30,16 @@ const SHORTCUT_CHECK_MS = 3000;
 const { platform } = process;
 
 /** Starts the app up to its first window. Fails with a `NoWindowsError` where none can open. */
-export async function startApp(shell: Shell): Promise<void> {
+export async function startApp(shell: Shell, launched: Promise<LaunchedBrowser>): Promise<void> {
   const { connection, host, services, options } = shell;
   const { env, paths, log, quit } = options;
   const ui = uiFolder();
   if (!ui) throw new Error("The windows’ pages aren’t built: run `npm run build:ui`.");
   const loginPath = loginShellPath(env, platform, runProgram);
   const device = services.userData.device(hostname(), platform);
-  // The browser takes longest, so everything else is read while it starts.
-  const opening = openBrowser(shell, ui, pageConfig(device, env));
+  const opening = launched.then((each) => openBrowser(shell, each, ui, pageConfig(device, env)));
+  // It may fail before anybody waits for it.
+  opening.catch(() => {});
   const loading = connection.load();
   const browser = await opening;
   shell.browser = browser;
@@ -57,6 +60,9 @@ export async function startApp(shell: Shell): Promise<void> {
   await openChannels(shell, browser, shell.updates);
   await shell.openings.first();
   shell.extension = await openExtension(shell, ui);
+  const links = { platform, command: startCommand(), env, home: paths.home, run: runProgram };
+  // Links then open in a browser that knows nothing of them, which people notice by themselves.
+  handleLinks(links).catch(() => {});
   after(systemClock, SHORTCUT_CHECK_MS, () => {
     const files = windowsShortcutFiles();
     const check = { platform, paths, env, version: APP.version, files, run: runProgram, log };
@@ -64,7 +70,7 @@ export async function startApp(shell: Shell): Promise<void> {
   });
 }
 
-type KnownConfig = Parameters<typeof openAppBrowser>[0]["pageConfig"];
+type KnownConfig = Parameters<typeof openAppBrowser>[1]["pageConfig"];
 
 async function pageConfig(
   device: Promise<PageConfig["device"]>,
@@ -78,14 +84,14 @@ async function pageConfig(
   };
 }
 
-function openBrowser(shell: Shell, ui: string, config: KnownConfig): Promise<AppBrowser> {
-  const { connection, host, options, apps, ports, channels, services } = shell;
-  return openAppBrowser({
-    platform,
-    env: options.env,
-    isHidden: shell.isHidden,
-    profileFolder: join(services.userData.folder, "browser"),
-    origin: addressOf("ui"),
+function openBrowser(
+  shell: Shell,
+  launched: LaunchedBrowser,
+  ui: string,
+  config: KnownConfig,
+): Promise<AppBrowser> {
+  const { connection, host, apps, ports, channels } = shell;
+  return openAppBrowser(launched, {
     sites: {
       [HOSTS.ui]: uiSite(ui),
       [HOSTS.sandboxed]: sandboxedSite(ui),

@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -6,6 +7,7 @@ import type { GuestState } from "@velmora/protocol/desktop-guest";
 import { chromiumPath } from "@velmora/testkit/chromium";
 import { expect, onTestFinished, test } from "vitest";
 import { trialWindow } from "../main/trial-window.ts";
+import { lastingProfile } from "../runtime/browser/browser-profile.ts";
 import { FileReads } from "./file-reads.ts";
 import { PaneBrowser } from "./pane-browser.ts";
 import { PaneGuests } from "./pane-guests.ts";
@@ -42,13 +44,17 @@ test.skipIf(!chromiumPath)(
     const window = trialWindow();
     const reads = new FileReads({ sleep: () => new Promise(() => {}) });
     const pages = new WorkspacePages(reads);
+    const profileFolder = join(trialFolder(), "pane");
     const browser = new PaneBrowser({
       program: () => chromiumPath ?? null,
       env: process.env,
-      profileFolder: join(trialFolder(), "pane"),
+      profileFolder,
       pages,
     });
-    onTestFinished(() => browser.close());
+    onTestFinished(async () => {
+      await browser.close();
+      rmSync(lastingProfile(profileFolder).folder, { recursive: true, maxRetries: 5 });
+    });
     const guests = new PaneGuests(browser);
     const origin = pages.origin(window, "shop");
     foreignPage = origin.replace(

@@ -11,20 +11,32 @@ interface DialogPrograms {
 }
 
 /**
- * The dialogs of each system, shown by a program that comes with it. Fails when there is none, as on
- * Linux desktops without `zenity`.
+ * The dialogs of each system, shown by a program that comes with it. Where there is none, as on Linux
+ * desktops without `zenity`, others ask in its place.
  */
-export function desktopDialogs(platform: string, run: RunProgram): Dialogs {
+export function desktopDialogs(platform: string, run: RunProgram, others: Dialogs): Dialogs {
   const programs = dialogPrograms(platform);
-  const ask = async ([file = "", ...args]: readonly string[]) => {
-    const { code, stdout } = await run(file, args);
-    return (code === 0 && stdout.replace(/\r?\n$/, "")) || null;
+  const ask = async (
+    [file = "", ...args]: readonly string[],
+    askOtherwise: () => Promise<string | null>,
+  ) => {
+    const answer = await run(file, args).catch(() => null);
+    if (!answer) return await askOtherwise();
+    return (answer.code === 0 && answer.stdout.replace(/\r?\n$/, "")) || null;
   };
   return {
-    pickFolder: (_, { title }) => ask(programs.folder(title)),
-    pickFile: (_, { title, startIn }) => ask(programs.file(title, startIn)),
-    pickTarget: (_, proposed) => ask(programs.target(proposed)),
-    showError: async (title, message) => void (await ask(programs.error(title, message))),
+    pickFolder: (window, question) =>
+      ask(programs.folder(question.title), () => others.pickFolder(window, question)),
+    pickFile: (window, question) =>
+      ask(programs.file(question.title, question.startIn), () => others.pickFile(window, question)),
+    pickTarget: (window, proposed) =>
+      ask(programs.target(proposed), () => others.pickTarget(window, proposed)),
+    showError: async (title, message) => {
+      await ask(programs.error(title, message), async () => {
+        await others.showError(title, message);
+        return null;
+      });
+    },
   };
 }
 

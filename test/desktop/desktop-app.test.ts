@@ -10,8 +10,8 @@ import { startModelServer } from "@velmora/testkit/model-server/model-server";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import { buildRunner } from "../../packages/runner/scripts/build.ts";
 import { startWebServer } from "../web-server.ts";
+import { openDisplay } from "./open-display.ts";
 import { TrialApp } from "./trial-app.ts";
-import { trialDisplay } from "./trial-display.ts";
 
 function childNamed(parent: number, name: string): number | undefined {
   const { stdout } = spawnSync("ps", ["-o", "pid=,args=", "--ppid", String(parent)]);
@@ -27,6 +27,12 @@ beforeAll(async () => {
   await import("../../ui/build/build.ts");
   await buildRunner(fileURLToPath(new URL("../../packages/runner/dist", import.meta.url)));
 }, 120_000);
+
+async function trialDisplay(): Promise<string> {
+  const { name, close } = await openDisplay();
+  onTestFinished(close);
+  return name;
+}
 
 const patience = { timeout: 60_000, interval: 100 };
 

@@ -2,7 +2,7 @@ import { blobHeaders, blobResponse } from "@velmora/protocol/blob-http";
 import type { Connection } from "@velmora/protocol/connection";
 import type { Site } from "../../runtime/addresses/address-server.ts";
 import type { StoredFile } from "../host/blob-reads.ts";
-import { addressOf } from "./content-policy.ts";
+import { addressOf } from "./hosts.ts";
 import { fetchServerBlob } from "./server-blob.ts";
 
 export interface BlobSiteOptions {

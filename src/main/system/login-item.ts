@@ -4,6 +4,7 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { APP } from "@velmora/protocol/app";
 import type { LoginItems } from "../../runtime/login-items.ts";
+import { desktopEntry } from "./desktop-entry.ts";
 
 type Environment = Readonly<Record<string, string | undefined>>;
 
@@ -16,24 +17,12 @@ export function autostartEntry(command: readonly string[], env: Environment): Lo
   const file = join(folder, `${APP.id}.desktop`);
   // An AppImage runs from a folder that is another one at each start.
   const started = env.APPIMAGE ? [env.APPIMAGE] : command;
-  const lines = [
-    "[Desktop Entry]",
-    "Type=Application",
-    `Name=${APP.name}`,
-    `Exec=${started.map(quoted).join(" ")}`,
-  ];
   return {
     isOn: async () => existsSync(file),
     async set(on) {
       if (!on) return await rm(file, { force: true });
       await mkdir(folder, { recursive: true });
-      await writeFile(file, `${lines.join("\n")}\n`);
+      await writeFile(file, desktopEntry(started));
     },
   };
-}
-
-/** As desktop entries quote a program's path, whose backslashes are then escaped once more. */
-function quoted(argument: string): string {
-  const escaped = `"${argument.replaceAll(/["`$\\]/g, String.raw`\$&`)}"`;
-  return escaped.replaceAll("\\", String.raw`\\`).replaceAll("%", "%%");
 }

@@ -9,13 +9,11 @@ export type Site = (request: Request) => Promise<Response>;
 
 export type TakeSocket = (request: IncomingMessage, socket: Socket, head: Buffer) => void;
 
-export interface AddressServerOptions {
+export interface Served {
   /** By host name. */
   readonly sites: Readonly<Record<string, Site>>;
   /** Takes the sockets that pages open. */
   readonly takeSocket: TakeSocket;
-  /** What is asked of this address is never answered. */
-  readonly held: string;
 }
 
 /**
@@ -25,14 +23,17 @@ export interface AddressServerOptions {
 export class AddressServer {
   readonly user = "velmora";
   readonly password = randomBytes(32).toString("base64url");
-  readonly #options: AddressServerOptions;
+  readonly #held: string;
   readonly #expected: Buffer;
   readonly #proxy: Server;
   /** Never listens: it reads what comes through the tunnels of the proxy. */
   readonly #tunnelled: Server;
 
-  constructor(options: AddressServerOptions) {
-    this.#options = options;
+  #served: Served | null = null;
+
+  /** What is asked of the held address is never answered. */
+  constructor(held: string) {
+    this.#held = held;
     const credentials = Buffer.from(`${this.user}:${this.password}`).toString("base64");
     this.#expected = Buffer.from(`Basic ${credentials}`);
     this.#proxy = createServer((request, response) => void this.#answer(request, response));
@@ -41,7 +42,7 @@ export class AddressServer {
     });
     this.#tunnelled = createServer((_, response) => response.writeHead(404).end());
     this.#tunnelled.on("upgrade", (request, socket: Socket, head: Buffer) => {
-      options.takeSocket(request, socket, head);
+      this.#served?.takeSocket(request, socket, head);
     });
   }
 
@@ -54,19 +55,24 @@ export class AddressServer {
     return (this.#proxy.address() as AddressInfo).port;
   }
 
+  /** From now on there is something to see. */
+  serve(served: Served): void {
+    this.#served = served;
+  }
+
   close(): void {
     this.#proxy.close();
     this.#proxy.closeAllConnections();
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (request.url === this.#options.held) return;
+    if (request.url === this.#held) return;
     if (!this.#mayAsk(request)) {
       response.writeHead(407, { "Proxy-Authenticate": CHALLENGE }).end();
       return;
     }
     const url = URL.parse(request.url ?? "");
-    const site = url?.protocol === "http:" && this.#options.sites[url.host];
+    const site = url?.protocol === "http:" && this.#served?.sites[url.host];
     if (!site) {
       response.writeHead(403).end("Only Velmora’s own pages are served here.");
       return;
@@ -86,7 +92,7 @@ export class AddressServer {
     const host = request.url?.replace(/:80$/, "") ?? "";
     if (!this.#mayAsk(request)) {
       socket.end(`${REFUSED} 407 Proxy Authentication Required\r\n${CHALLENGE_HEADERS}\r\n\r\n`);
-    } else if (!Object.hasOwn(this.#options.sites, host)) {
+    } else if (!Object.hasOwn(this.#served?.sites ?? {}, host)) {
       socket.end(`${REFUSED} 403 Forbidden\r\nContent-Length: 0\r\n\r\n`);
     } else {
       socket.write("HTTP/1.1 200 Connection Established\r\n\r\n");

@@ -6,6 +6,7 @@ import type { BrowserProcess } from "../browser/browser-process.ts";
 import type { Events } from "../browser/devtools.ts";
 import type { Display } from "../displays.ts";
 import type { GraphicsDevice } from "../graphics-devices.ts";
+import { beginning } from "./beginning.ts";
 import { BrowserWindow } from "./browser-window.ts";
 
 export interface AppBrowserOptions {
@@ -23,12 +24,6 @@ export interface Size {
   readonly width: number;
   readonly height: number;
 }
-
-/**
- * Where each window begins. Nothing is ever served there, so that no page loads before the window has
- * its bridge.
- */
-export const beginning = (origin: string) => `${origin}/opening`;
 
 /** The browser that shows the app's windows, and nothing else. */
 export class AppBrowser {
