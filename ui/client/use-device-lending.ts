@@ -3,8 +3,8 @@ import type { DeviceLending } from "@velmora/protocol/device-lending";
 import { useAppInfo } from "./app-info.ts";
 import { desktopBridge } from "./platform.ts";
 import { queryKeys } from "./query-keys.ts";
-import { rpcClient } from "./rpc-client.ts";
 import { useDesktopConnection } from "./use-desktop-connection.ts";
+import { useDevices } from "./use-devices.ts";
 
 /** What of this computer the server that the app is signed in to can use right now. */
 export interface DeviceLendingState {
@@ -21,11 +21,7 @@ export interface DeviceLendingState {
 export function useDeviceLending(): DeviceLendingState {
   const server = useDesktopConnection().data?.mode === "server";
   const offered = useAppInfo().data?.deviceLink?.services ?? [];
-  const { data: devices = [] } = useQuery({
-    queryKey: queryKeys.devices,
-    queryFn: () => rpcClient.call("account.devices", {}),
-    enabled: server,
-  });
+  const { data: devices = [] } = useDevices(server);
   const { data: allowed = null } = useQuery({
     queryKey: queryKeys.lending,
     queryFn: () => desktopBridge?.lending.get() ?? null,

@@ -7,12 +7,12 @@ import { desktopBridge } from "../client/platform.ts";
 import { tabSessionRoutes } from "../client/tab-routes.ts";
 import { toastError } from "../client/toast-error.ts";
 import { soloParam } from "../client/window-kind.ts";
+import { workspaceEnvironment } from "../client/workspace-environment.ts";
 import type { IconSource } from "../kit/icon.tsx";
 import { MenuGroup, MenuGroupLabel, MenuItem, MenuSeparator } from "../kit/menu.tsx";
 import { Submenu } from "../kit/submenu.tsx";
 import { MENU_DIGITS, runMenuKey } from "./menu-keys.ts";
 import { SplitView } from "./split-view.ts";
-import { workspaceEnvironment } from "./workspace-environment.ts";
 
 export interface OpenInMenuProps {
   session: SessionSummary;

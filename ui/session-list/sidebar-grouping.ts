@@ -2,11 +2,11 @@ import type { SessionGroup, SessionSummary } from "@velmora/protocol/domain";
 import type { SidebarEnvironment, SidebarView } from "@velmora/protocol/prefs";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { dateBucket } from "../client/time-format.ts";
+import { workspaceEnvironment } from "../client/workspace-environment.ts";
 import { groupSessionsByFolder, type NewSessionPlace } from "./group-sessions-by-folder.ts";
 import { SESSION_STATES } from "./session-states.ts";
 import { sidebarEnvironments } from "./sidebar-environments.ts";
 import { byName, sortSessions } from "./sort-sessions.ts";
-import { workspaceEnvironment } from "./workspace-environment.ts";
 
 export interface SidebarSection {
   /** Unique within the list. */

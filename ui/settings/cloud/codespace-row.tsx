@@ -11,10 +11,10 @@ import { useWorkspaces } from "../../client/workspace-queries.ts";
 import { askWorkspaceTrust, codespaceLabel } from "../../client/workspace-trust.ts";
 import { Badge } from "../../kit/badge.tsx";
 import { Button } from "../../kit/button.tsx";
+import { codespaceState } from "../../kit/codespace-states.ts";
 import { ConfirmDialog } from "../../kit/confirm-dialog.tsx";
 import { IconButton } from "../../kit/icon-button.tsx";
 import { IconTile, SETTING_LIST_ROW_CLASS } from "../../kit/icon-tile.tsx";
-import { codespaceState } from "./codespace-states.ts";
 
 const refresh = () => queryClient.invalidateQueries({ queryKey: queryKeys.codespaces });
 

@@ -4,10 +4,10 @@ import { queryKeys } from "../../client/query-keys.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
 import { useDialogState } from "../../client/use-dialog-state.ts";
 import { Button } from "../../kit/button.tsx";
+import { isSettled } from "../../kit/codespace-states.ts";
 import { settingMeta } from "../setting-meta.ts";
 import { SettingsSection } from "../settings-section.tsx";
 import { CodespaceRow } from "./codespace-row.tsx";
-import { isSettled } from "./codespace-states.ts";
 import { NewCodespaceDialog } from "./new-codespace-dialog.tsx";
 
 export function CodespacesSection() {

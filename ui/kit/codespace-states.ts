@@ -1,5 +1,5 @@
 import type { CodespaceSummary } from "@velmora/protocol/codespaces";
-import type { BadgeProps } from "../../kit/badge.tsx";
+import type { BadgeProps } from "./badge.tsx";
 
 interface StateLook {
   readonly label: string;

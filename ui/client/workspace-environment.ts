@@ -1,5 +1,6 @@
 import type { SidebarEnvironment } from "@velmora/protocol/prefs";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
+import { desktopBridge } from "./platform.ts";
 
 /** Where a folder is, seen from this computer; browsers have no device id of their own. */
 export function workspaceEnvironment(
@@ -10,3 +11,8 @@ export function workspaceEnvironment(
   if (deviceId && deviceId !== thisDevice) return "remote";
   return kind === "ssh" ? "ssh" : "local";
 }
+
+/** Where a folder is, seen from this window. */
+export const workspaceEnvironmentHere = (
+  folder: Pick<WorkspaceSummary, "kind" | "deviceId">,
+): SidebarEnvironment => workspaceEnvironment(folder, desktopBridge?.device.id);
