@@ -5,9 +5,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { chromiumPath } from "@velmora/testkit/chromium";
+import { openTrialDisplay } from "@velmora/testkit/trial-display";
 import { BrowserProcess } from "../src/runtime/browser/browser-process.ts";
 import { passingProfile } from "../src/runtime/browser/browser-profile.ts";
-import { openDisplay } from "../test/desktop/open-display.ts";
 import type { Figure } from "./figure.ts";
 
 const RUNS = 4;
@@ -73,14 +73,14 @@ export const figures: readonly Figure[] = [
     better: "lower",
     async measure() {
       await import("../ui/build/build.ts");
-      const display = await openDisplay();
+      const display = await openTrialDisplay();
       const home = mkdtempSync(join(tmpdir(), "velmora-bench-"));
       const profile = passingProfile();
       const [ours, bare]: [number[], number[]] = [[], []];
       // The first of the runs fills the caches.
       for (let run = 0; run < RUNS; run++) {
-        ours.push(await appStart(home, display.name));
-        bare.push(await bareStart(profile, display.name));
+        ours.push(await appStart(home, display.DISPLAY));
+        bare.push(await bareStart(profile, display.DISPLAY));
       }
       display.close();
       profile.remove();

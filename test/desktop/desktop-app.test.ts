@@ -7,10 +7,10 @@ import { chromiumPath } from "@velmora/testkit/chromium";
 import { freePort } from "@velmora/testkit/free-port";
 import { wavFile } from "@velmora/testkit/media-files";
 import { startModelServer } from "@velmora/testkit/model-server/model-server";
+import { hasTrialDisplay, openTrialDisplay } from "@velmora/testkit/trial-display";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import { buildRunner } from "../../packages/runner/scripts/build.ts";
 import { startWebServer } from "../web-server.ts";
-import { openDisplay } from "./open-display.ts";
 import { TrialApp } from "./trial-app.ts";
 
 function childNamed(parent: number, name: string): number | undefined {
@@ -29,14 +29,16 @@ beforeAll(async () => {
 }, 120_000);
 
 async function trialDisplay(): Promise<string> {
-  const { name, close } = await openDisplay();
+  const { DISPLAY, close } = await openTrialDisplay("1600x1000");
   onTestFinished(close);
-  return name;
+  return DISPLAY;
 }
+
+const canShowWindows = Boolean(chromiumPath) && hasTrialDisplay;
 
 const patience = { timeout: 60_000, interval: 100 };
 
-test.skipIf(!chromiumPath)(
+test.skipIf(!canShowWindows)(
   "the app leads from its first window to a first answer, and lives on",
   {
     timeout: 300_000,
@@ -146,7 +148,7 @@ test.skipIf(!chromiumPath)(
   },
 );
 
-test.skipIf(!chromiumPath)(
+test.skipIf(!canShowWindows)(
   "the app works on a server, and lends it a folder",
   {
     timeout: 300_000,
