@@ -16,6 +16,7 @@ import { openUpdates } from "./open-updates.ts";
 import { panelRoute } from "./openings/panel-route.ts";
 import type { Shell } from "./shell.ts";
 import { blobSite } from "./sites/blob-site.ts";
+import { devSite } from "./sites/dev-site.ts";
 import { addressOf, HOSTS } from "./sites/hosts.ts";
 import { sandboxedSite } from "./sites/sandboxed-site.ts";
 import { readStoredFile } from "./sites/stored-file.ts";
@@ -43,7 +44,10 @@ export async function startApp(shell: Shell, launched: Promise<LaunchedBrowser>)
   const loading = connection.load();
   const browser = await opening;
   shell.browser = browser;
-  void browser.ended.then(quit);
+  void browser.ended.then(({ code, signal }) => {
+    if (code !== 0) log.write(`browser process gone: ${signal ?? "exited"} (${code})`);
+    quit();
+  });
   shell.device = await device;
   await loading;
   shell.path = mergePaths(await loginPath, env.PATH);
@@ -90,10 +94,10 @@ function openBrowser(
   ui: string,
   config: KnownConfig,
 ): Promise<AppBrowser> {
-  const { connection, host, apps, ports, channels } = shell;
+  const { connection, host, options, apps, ports, channels } = shell;
   return openAppBrowser(launched, {
     sites: {
-      [HOSTS.ui]: uiSite(ui),
+      [HOSTS.ui]: options.env.VELMORA_DEV_URL ? devSite(options.env.VELMORA_DEV_URL) : uiSite(ui),
       [HOSTS.sandboxed]: sandboxedSite(ui),
       [HOSTS.blobs]: blobSite({
         connection: () => connection.current,
