@@ -14,6 +14,9 @@ export interface PaneContentProps {
   readonly messages: readonly Message[];
   readonly todos: readonly Todo[];
   readonly tasks: readonly BackgroundTask[];
+  /** The task that the Background tasks pane shows, in place of all. */
+  readonly shownTask: string | null;
+  readonly showTask: (taskId: string | null) => void;
   readonly artifacts: Readonly<Record<string, ArtifactSummary>>;
   /** Names a path in the message box. */
   readonly mention: (path: string) => void;

@@ -118,7 +118,7 @@ export function NewWorkSessionScreen({
     >
       {!cell && <div className="app-drag h-(--vm-layout-header-height) shrink-0" />}
       <div className="min-h-0 flex-1 overflow-y-auto px-4">
-        <div className="mx-auto w-full max-w-(--vm-layout-chat-width) pt-[6vh] pb-8">
+        <div className="mx-auto w-full max-w-[calc(var(--vm-transcript-max)+32px)] pt-[6vh] pb-8">
           <h1 className="flex items-center gap-3 font-chat text-[2rem] leading-10 tracking-tight narrow:text-[1.625rem] narrow:leading-8">
             <AppMark className="size-8 shrink-0" />
             {name ? `${greeting}, ${name}?` : `${greeting}?`}
@@ -126,7 +126,7 @@ export function NewWorkSessionScreen({
           <div className="mt-8">{children}</div>
         </div>
       </div>
-      <div className="mx-auto w-full max-w-(--vm-layout-chat-width) px-4 pb-4">
+      <div className="mx-auto w-full max-w-[calc(var(--vm-transcript-max)+32px)] px-4 pb-4">
         <div className="mb-1.5 flex min-w-0 flex-wrap items-center gap-x-3 gap-y-1">
           <EnvironmentPicker
             environment={place.environment}

@@ -97,8 +97,13 @@ export function EnvironmentPicker(props: EnvironmentPickerProps) {
     }
   };
 
-  const run = { local: openLocal, cloud: repositories.show, ssh: browse, remote: undefined };
-  const action = folderActions[environment];
+  const run = {
+    local: desktopBridge && openLocal,
+    cloud: repositories.show,
+    ssh: browse,
+    remote: undefined,
+  };
+  const action = run[environment] && folderActions[environment];
   return (
     <div className="flex min-w-0 items-center gap-1">
       <EnvironmentMenu

@@ -31,7 +31,7 @@ export function FolderMenu(props: FolderMenuProps) {
   const { data: devices = [] } = useDevices(environment === "remote");
   const folder = value?.kind === "folder" ? value.workspace : undefined;
   const hasFolder = folder && !folder.scratch;
-  const action = folderActions[environment];
+  const action = onAction && folderActions[environment];
 
   const tooltipOf = (one: WorkspaceSummary) => {
     if (environment === "remote") {

@@ -86,6 +86,5 @@ function environmentOfNoFolder(
 function usualEnvironment(all: readonly WorkspaceSummary[]): Environment {
   if (desktopBridge) return "local";
   const newest = pickWorkspace(all);
-  const environment = newest && workspaceEnvironmentHere(newest);
-  return environment === "remote" ? "remote" : "cloud";
+  return newest ? workspaceEnvironmentHere(newest) : "cloud";
 }

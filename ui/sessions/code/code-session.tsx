@@ -1,5 +1,5 @@
 import { GitBranch } from "lucide-react";
-import { useRef } from "react";
+import { useRef, useState } from "react";
 import { useGitStatus, useWorkspaces } from "../../client/workspace-queries.ts";
 import { DockSplitter } from "../../code-panes/dock/dock-splitter.tsx";
 import { NeedsInputLink } from "../../code-panes/dock/needs-input-link.tsx";
@@ -8,6 +8,7 @@ import { dockWidthCss } from "../../code-panes/dock/pane-geometry.ts";
 import { availablePaneKinds, guestPaneKinds } from "../../code-panes/dock/pane-kinds.ts";
 import { PaneToggles } from "../../code-panes/dock/pane-toggles.tsx";
 import { PaneContent } from "../../code-panes/pane-content.tsx";
+import { RunningTasksChip } from "../../code-panes/tasks/running-tasks-chip.tsx";
 import { CoopContext } from "../../conversation/coop/coop-context.ts";
 import { isMyApproval } from "../../conversation/coop/whose.ts";
 import { StatusLine } from "../../conversation/status-line.tsx";
@@ -18,6 +19,7 @@ import {
   WorkspaceRootContext,
 } from "../../conversation/steps/step-contexts.ts";
 import { TaskListBar } from "../../conversation/steps/task-list-bar.tsx";
+import { TranscriptViewContext } from "../../conversation/transcript-view.ts";
 import { classNames } from "../../kit/class-names.ts";
 import { FileDropZone } from "../../kit/file-drop-zone.tsx";
 import { Icon } from "../../kit/icon.tsx";
@@ -29,7 +31,9 @@ import { TranscriptColumn } from "../frame/transcript-column.tsx";
 import { useFolderRefresh } from "../frame/use-folder-refresh.ts";
 import { useSessionPage } from "../frame/use-session-page.ts";
 import { CodeComposer } from "./code-composer.tsx";
+import { TranscriptViewMenu } from "./transcript-view-menu.tsx";
 import { usePaneLayout } from "./use-pane-layout.ts";
+import { useTranscriptView } from "./use-transcript-view.ts";
 
 /** The coding agent at work in a folder, with panes beside it. */
 export function CodeSession({ sessionId }: { sessionId: string }) {
@@ -37,12 +41,19 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
   const { live, session, coop, isGuest, outbox, attachments, scroll } = page;
   const panes = usePaneLayout(sessionId, () => page.composer.current?.focus());
   const dock = useRef<HTMLDivElement>(null);
+  const [shownTask, showTask] = useState<string | null>(null);
+  const openTasks = (taskId: string | null = null) => {
+    showTask(taskId);
+    panes.open("tasks");
+  };
 
   const { data: workspaces } = useWorkspaces();
   const folder = workspaces?.find(({ id }) => id === session?.workspaceId);
   const workspaceId = folder?.available ? folder.id : undefined;
   const { data: git } = useGitStatus(workspaceId);
   useFolderRefresh(workspaceId, live, session?.status === "running");
+
+  const [view, chooseView] = useTranscriptView(scroll);
 
   if (live.status === "error") return <LoadFailure message={live.error} />;
 
@@ -54,28 +65,30 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
 
   const header = (
     <SessionHeader session={session}>
-      {folder && <FolderChip folder={folder} />}
-      {git?.branch && (
-        <span className="flex min-w-0 items-center gap-1 px-1 font-mono text-secondary text-xs">
-          <Icon icon={GitBranch} className="size-3.5" />
-          <span className="truncate">{git.branch}</span>
-        </span>
-      )}
-      {git && git.files.length > 0 && (
-        <button
-          type="button"
-          onClick={() => panes.open("diff")}
-          className="rounded-sm px-1.5 text-secondary text-sm hover:bg-fill-ghost-hover"
-        >
-          {git.files.length} changed
-        </button>
-      )}
-      <span className="flex-1" />
+      <div className="flex w-0 flex-1 items-center gap-1 overflow-hidden whitespace-nowrap">
+        {folder && <FolderChip folder={folder} />}
+        {git?.branch && (
+          <span className="flex min-w-0 items-center gap-1 px-1 font-mono text-secondary text-xs">
+            <Icon icon={GitBranch} className="size-3.5" />
+            <span className="truncate">{git.branch}</span>
+          </span>
+        )}
+        {git && git.files.length > 0 && (
+          <button
+            type="button"
+            onClick={() => panes.open("diff")}
+            className="rounded-sm px-1.5 text-secondary text-sm hover:bg-fill-ghost-hover"
+          >
+            {git.files.length} changed
+          </button>
+        )}
+      </div>
+      <TranscriptViewMenu value={view} onChange={chooseView} />
       <PaneToggles
         open={panes.openPanes}
         available={isGuest ? guestPaneKinds : availablePaneKinds}
         onToggle={panes.toggle}
-        onOpen={panes.open}
+        onOpen={(pane) => (pane === "tasks" ? openTasks() : panes.open(pane))}
         runningTasks={running}
         keepAwake={null}
         buttonRef={panes.buttonRef}
@@ -87,7 +100,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
     <CoopContext value={coop}>
       <WorkspaceRootContext value={folder?.root ?? null}>
         <PendingApprovalCallContext value={pendingCallId(live.pending)}>
-          <BackgroundTasksContext value={{ tasks: live.tasks, open: () => panes.open("tasks") }}>
+          <BackgroundTasksContext value={{ tasks: live.tasks, open: openTasks }}>
             <FileDropZone
               onFiles={(files) => attachments.add(files)}
               className="flex min-h-0 min-w-0 flex-1 flex-col"
@@ -103,16 +116,28 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
                   )}
                 >
                   <div className="vm-dense flex min-h-0 flex-1 flex-col">
-                    <TranscriptColumn
-                      sessionId={sessionId}
-                      live={live}
-                      scroll={scroll}
-                      onQuote={page.quote}
-                      activity={ActivitySteps}
-                      status={<StatusLine sessionId={sessionId} />}
-                      outbox={outbox.actions}
-                      footer={isAsked && <NeedsInputLink />}
-                    />
+                    <TranscriptViewContext value={view}>
+                      <TranscriptColumn
+                        key={view}
+                        sessionId={sessionId}
+                        live={live}
+                        scroll={scroll}
+                        onQuote={page.quote}
+                        activity={ActivitySteps}
+                        status={<StatusLine sessionId={sessionId} />}
+                        outbox={outbox.actions}
+                        footer={
+                          (isAsked || running > 0) && (
+                            <div className="flex flex-wrap items-center gap-3">
+                              {isAsked && <NeedsInputLink />}
+                              {running > 0 && (
+                                <RunningTasksChip count={running} onOpen={() => openTasks()} />
+                              )}
+                            </div>
+                          )
+                        }
+                      />
+                    </TranscriptViewContext>
                   </div>
                   <div className="mx-auto flex w-full max-w-[calc(var(--vm-transcript-max)+48px)] flex-col gap-2 px-6 pb-4 narrow:px-2 narrow:pb-2">
                     <TaskListBar todos={live.todos} running={page.busy} />
@@ -122,7 +147,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
                       page={page}
                       workspaceId={workspaceId}
                       openPlan={() => panes.open("plan")}
-                      openTasks={() => panes.open("tasks")}
+                      openTasks={() => openTasks()}
                     />
                   </div>
                 </div>
@@ -164,6 +189,8 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
                           messages={live.messages}
                           todos={live.todos}
                           tasks={live.tasks}
+                          shownTask={shownTask}
+                          showTask={showTask}
                           artifacts={live.artifacts}
                           mention={(path) => page.composer.current?.mention(path)}
                         />

@@ -40,7 +40,7 @@ export function SessionHeader({ session, children, coopButton }: SessionHeaderPr
         ) : (
           <TitleMenu session={session} />
         ))}
-      <div className="flex min-w-0 flex-1 items-center gap-1">{children}</div>
+      <div className="flex min-w-min flex-1 items-center gap-1">{children}</div>
       {session && coopButton}
       {cell && <IconButton icon={X} label="Close split view" onClick={cell.close} />}
     </PageHeader>
