@@ -1,13 +1,13 @@
 import { fork } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { chromiumPath } from "@velmora/testkit/chromium";
 import { openTrialDisplay } from "@velmora/testkit/trial-display";
 import { BrowserProcess } from "../src/runtime/browser/browser-process.ts";
-import { passingProfile } from "../src/runtime/browser/browser-profile.ts";
+import { lastingProfile, passingProfile } from "../src/runtime/browser/browser-profile.ts";
 import type { Figure } from "./figure.ts";
 
 const RUNS = 4;
@@ -84,6 +84,10 @@ export const figures: readonly Figure[] = [
       }
       display.close();
       profile.remove();
+      // For an administrator the windows' profile is elsewhere than in the home folder.
+      for (const folder of [lastingProfile(join(home, ".config/Velmora/browser")).folder, home]) {
+        rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+      }
       const value = Math.min(...ours);
       return { value, ratio: value / Math.min(...bare) };
     },

@@ -35,7 +35,7 @@ async function handleOnLinux({ command, env, home, run }: LinkHandlerNeeds): Pro
 }
 
 async function handleOnWindows({ command, run }: LinkHandlerNeeds): Promise<void> {
-  const key = String.raw`HKCU\Software\Classes\${APP.scheme}`;
+  const key = `HKCU\\Software\\Classes\\${APP.scheme}`;
   // No path on Windows holds a quotation mark.
   const line = [...command, "%1"].map((part) => `"${part}"`).join(" ");
   const set = (place: string, ...value: readonly string[]) =>
