@@ -1,0 +1,110 @@
+import type { ProviderConfig } from "@velmora/protocol/settings";
+import { type FormEvent, useState } from "react";
+import { toast } from "sonner";
+import { queryClient } from "../../../client/query-client.ts";
+import { detectedProvidersKey, queryKeys } from "../../../client/query-keys.ts";
+import { rpcClient } from "../../../client/rpc-client.ts";
+import { useSecrets } from "../../../client/secret-queries.ts";
+import { storedKeyHint } from "../../../client/stored-key-hint.ts";
+import { useActionError } from "../../../client/use-action-error.ts";
+import { Button } from "../../../kit/button.tsx";
+import { DialogClose, DialogFooter } from "../../../kit/dialog.tsx";
+import { ProviderFields } from "./provider-fields.tsx";
+import { formNeedsKey, type ProviderForm, toProviderDraft } from "./provider-form.ts";
+import { ProviderNote } from "./provider-note.tsx";
+import { ProviderTestStatus } from "./provider-test-status.tsx";
+import { useConnectionTest } from "./use-connection-test.ts";
+import { validateProviderForm } from "./validate-provider-form.ts";
+
+interface ProviderFormStepProps {
+  initial: ProviderForm;
+  existing?: ProviderConfig;
+  taken: ReadonlySet<string>;
+  onBack?: () => void;
+  onSaved: (provider: ProviderConfig) => void;
+}
+
+/** Everything about one provider, tried out before it is saved if the person likes. */
+export function ProviderFormStep(props: ProviderFormStepProps) {
+  const { initial, existing, taken, onBack, onSaved } = props;
+  const [form, setForm] = useState(initial);
+  const [attempted, setAttempted] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const { data: secrets } = useSecrets();
+  const { error, run } = useActionError();
+  const connection = useConnectionTest();
+
+  const editing = existing !== undefined;
+  const storedKey = storedKeyHint(existing?.apiKey, secrets);
+  const errors = validateProviderForm(form, { taken, editing, hasStoredKey: Boolean(storedKey) });
+  const isValid = Object.keys(errors).length === 0;
+
+  const change = (next: ProviderForm) => {
+    setForm(next);
+    connection.reset();
+  };
+  const test = () => {
+    setAttempted(true);
+    if (!isValid) return;
+    if (formNeedsKey(form) && !form.apiKey.trim() && !form.apiKeyFromEnv)
+      connection.fail(
+        "Enter the key again to test it. Saving re-checks the connection with the stored key.",
+      );
+    else connection.run(() => rpcClient.call("providers.test", toProviderDraft(form)));
+  };
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    setAttempted(true);
+    if (!isValid || busy) return;
+    setBusy(true);
+    await run(async () => {
+      const saved = await rpcClient.call("providers.save", toProviderDraft(form));
+      for (const queryKey of [
+        queryKeys.models,
+        queryKeys.providers,
+        queryKeys.secrets,
+        detectedProvidersKey,
+      ])
+        queryClient.invalidateQueries({ queryKey });
+      toast.success(`${editing ? "Saved" : "Added"} ${saved.name}`);
+      onSaved(saved);
+    });
+    setBusy(false);
+  };
+
+  return (
+    <form noValidate onSubmit={save}>
+      <div className="flex flex-col gap-4">
+        <ProviderNote form={form} />
+        <ProviderFields
+          form={form}
+          onChange={change}
+          errors={attempted && !busy ? errors : {}}
+          taken={taken}
+          editing={editing}
+          storedKey={storedKey}
+        />
+        <ProviderTestStatus test={connection.test} />
+        {error && (
+          <p role="alert" className="text-sm text-danger-text">
+            {error}
+          </p>
+        )}
+      </div>
+      <DialogFooter>
+        <Button className="mr-auto" loading={connection.test.phase === "testing"} onClick={test}>
+          Test connection
+        </Button>
+        {onBack && (
+          <Button variant="ghost" onClick={onBack}>
+            Back
+          </Button>
+        )}
+        <DialogClose render={<Button>Cancel</Button>} />
+        <Button type="submit" variant="primary" loading={busy}>
+          {editing ? "Save" : "Add provider"}
+        </Button>
+      </DialogFooter>
+    </form>
+  );
+}

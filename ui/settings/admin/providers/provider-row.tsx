@@ -1,0 +1,99 @@
+import { PROVIDER_LABELS, type ProviderStatus } from "@velmora/protocol/models";
+import type { ProviderConfig } from "@velmora/protocol/settings";
+import { Ellipsis, Pencil, RefreshCw, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { rpcClient } from "../../../client/rpc-client.ts";
+import { toastError } from "../../../client/toast-error.ts";
+import { Badge } from "../../../kit/badge.tsx";
+import { classNames } from "../../../kit/class-names.ts";
+import { IconButton } from "../../../kit/icon-button.tsx";
+import { SETTING_LIST_ROW_CLASS } from "../../../kit/icon-tile.tsx";
+import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { Switch } from "../../../kit/switch.tsx";
+import { useServerSetting } from "../../use-server-setting.ts";
+import { providerDetails } from "./provider-details.ts";
+import { providerStatus } from "./provider-health.ts";
+import { ProviderHealthDot } from "./provider-health-dot.tsx";
+import { ProviderTypeIcon } from "./provider-type-icon.tsx";
+import { RemoveProviderDialog } from "./remove-provider-dialog.tsx";
+
+interface ProviderRowProps {
+  config: ProviderConfig;
+  /** Its place in the settings. */
+  index: number;
+  status?: ProviderStatus;
+  keyHint?: string;
+  onEdit: () => void;
+}
+
+/** Signed in to rather than configured. */
+const notEditable: readonly string[] = ["chatgpt", "copilot", "claude-code", "shared"];
+
+export function ProviderRow({ config, index, status, keyHint, onEdit }: ProviderRowProps) {
+  const { id, name, type } = config;
+  const [checking, setChecking] = useState(false);
+  const [removing, setRemoving] = useState(false);
+  const enabled = useServerSetting<boolean>(["providers", String(index), "enabled"], {
+    toast: true,
+  });
+  const isOn = enabled.value ?? config.enabled;
+  const isKnown = Object.hasOwn(PROVIDER_LABELS, type);
+
+  const refresh = () => rpcClient.call("providers.refresh", { id }).catch(toastError);
+  const check = async () => {
+    setChecking(true);
+    await refresh();
+    setChecking(false);
+  };
+
+  return (
+    <div className={SETTING_LIST_ROW_CLASS}>
+      <ProviderTypeIcon type={type}>
+        <ProviderHealthDot health={providerStatus(isOn, status)} checking={checking} />
+      </ProviderTypeIcon>
+      <div className={classNames("min-w-0 flex-1", !isOn && "opacity-60")}>
+        <div className="flex min-w-0 items-center gap-2">
+          <span className="truncate font-name">{name}</span>
+          <Badge>{isKnown ? PROVIDER_LABELS[type] : type}</Badge>
+        </div>
+        <p className="text-sm wrap-anywhere text-muted">
+          {providerDetails({ ...config, enabled: isOn }, status, keyHint)}
+        </p>
+        {isOn && status?.error && <p className="text-sm text-danger-text">{status.error}</p>}
+        {isOn &&
+          status?.warnings.map((warning) => (
+            <p key={warning} className="text-sm text-warning-text">
+              {warning}
+            </p>
+          ))}
+      </div>
+      <Switch
+        aria-label={`Enable ${name}`}
+        checked={isOn}
+        onCheckedChange={async (on) => {
+          if (await enabled.set(on)) refresh();
+        }}
+      />
+      <MenuRoot>
+        <MenuTrigger
+          render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
+        />
+        <MenuContent align="end">
+          <MenuItem icon={RefreshCw} disabled={!isOn} onClick={check}>
+            Test connection
+          </MenuItem>
+          {isKnown && !notEditable.includes(type) && (
+            <MenuItem icon={Pencil} onClick={onEdit}>
+              Edit
+            </MenuItem>
+          )}
+          <MenuSeparator />
+          <MenuItem icon={Trash2} danger onClick={() => setRemoving(true)}>
+            Remove
+          </MenuItem>
+        </MenuContent>
+      </MenuRoot>
+      <RemoveProviderDialog config={config} open={removing} onOpenChange={setRemoving} />
+    </div>
+  );
+}

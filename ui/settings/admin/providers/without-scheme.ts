@@ -1,0 +1,2 @@
+/** An address as people read it. */
+export const withoutScheme = (url: string) => url.replace(/^https?:\/\//, "");
