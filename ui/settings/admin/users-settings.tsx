@@ -1,5 +1,13 @@
-import { PageInProgress } from "../page-in-progress.tsx";
+import { InviteCodesSection } from "./users/invite-codes-section.tsx";
+import { PendingSection } from "./users/pending-section.tsx";
+import { UsersSection } from "./users/users-section.tsx";
 
 export function UsersSettings() {
-  return <PageInProgress />;
+  return (
+    <>
+      <UsersSection />
+      <PendingSection />
+      <InviteCodesSection />
+    </>
+  );
 }
