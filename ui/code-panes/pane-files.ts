@@ -1,7 +1,15 @@
 import type { BackgroundTask, SessionSummary, Todo } from "@velmora/protocol/domain";
 import type { Message } from "@velmora/protocol/messages";
 import type { ArtifactSummary, WorkspaceSummary } from "@velmora/protocol/workspaces";
+import type { ArtifactViewState } from "./artifact-view.ts";
 import type { PaneFrameInfo } from "./dock/pane-frame.tsx";
+import type { OpenFilesState } from "./files/open-files.ts";
+import type { WorkQueue } from "./terminal/work-queue.ts";
+
+export interface TerminalWork {
+  readonly commands: WorkQueue<string>;
+  readonly folders: WorkQueue<string>;
+}
 
 /** What a Code session's page hands to each of its panes. */
 export interface PaneContentProps {
@@ -18,6 +26,14 @@ export interface PaneContentProps {
   readonly shownTask: string | null;
   readonly showTask: (taskId: string | null) => void;
   readonly artifacts: Readonly<Record<string, ArtifactSummary>>;
+  readonly files: OpenFilesState;
+  readonly onFiles: (files: OpenFilesState) => void;
+  /** What waits for the Terminal pane. */
+  readonly terminalWork: TerminalWork;
+  /** Opens a shell in a folder. */
+  readonly openTerminal: (dir: string) => void;
+  readonly artifactView: ArtifactViewState;
+  readonly onArtifactView: (change: Partial<ArtifactViewState>) => void;
   /** Names a path in the message box. */
   readonly mention: (path: string) => void;
 }

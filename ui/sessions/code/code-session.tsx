@@ -1,6 +1,5 @@
-import { GitBranch } from "lucide-react";
-import { useRef, useState } from "react";
-import { useGitStatus, useWorkspaces } from "../../client/workspace-queries.ts";
+import { useRef } from "react";
+import { useWorkspaces } from "../../client/workspace-queries.ts";
 import { DockSplitter } from "../../code-panes/dock/dock-splitter.tsx";
 import { NeedsInputLink } from "../../code-panes/dock/needs-input-link.tsx";
 import { PaneDock } from "../../code-panes/dock/pane-dock.tsx";
@@ -9,29 +8,23 @@ import { availablePaneKinds, guestPaneKinds } from "../../code-panes/dock/pane-k
 import { PaneToggles } from "../../code-panes/dock/pane-toggles.tsx";
 import { PaneContent } from "../../code-panes/pane-content.tsx";
 import { RunningTasksChip } from "../../code-panes/tasks/running-tasks-chip.tsx";
-import { CoopContext } from "../../conversation/coop/coop-context.ts";
 import { isMyApproval } from "../../conversation/coop/whose.ts";
 import { StatusLine } from "../../conversation/status-line.tsx";
 import { ActivitySteps } from "../../conversation/steps/activity-steps.tsx";
-import {
-  BackgroundTasksContext,
-  PendingApprovalCallContext,
-  WorkspaceRootContext,
-} from "../../conversation/steps/step-contexts.ts";
 import { TaskListBar } from "../../conversation/steps/task-list-bar.tsx";
 import { TranscriptViewContext } from "../../conversation/transcript-view.ts";
 import { classNames } from "../../kit/class-names.ts";
 import { FileDropZone } from "../../kit/file-drop-zone.tsx";
-import { Icon } from "../../kit/icon.tsx";
 import { CoopNoticeBand } from "../frame/coop-notice-band.tsx";
-import { FolderChip } from "../frame/folder-chip.tsx";
 import { LoadFailure } from "../frame/load-failure.tsx";
-import { SessionHeader } from "../frame/session-header.tsx";
 import { TranscriptColumn } from "../frame/transcript-column.tsx";
 import { useFolderRefresh } from "../frame/use-folder-refresh.ts";
 import { useSessionPage } from "../frame/use-session-page.ts";
 import { CodeComposer } from "./code-composer.tsx";
+import { CodeSessionContexts } from "./code-session-contexts.tsx";
+import { CodeSessionHeader } from "./code-session-header.tsx";
 import { TranscriptViewMenu } from "./transcript-view-menu.tsx";
+import { useCodePanes } from "./use-code-panes.ts";
 import { usePaneLayout } from "./use-pane-layout.ts";
 import { useTranscriptView } from "./use-transcript-view.ts";
 
@@ -41,19 +34,14 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
   const { live, session, coop, isGuest, outbox, attachments, scroll } = page;
   const panes = usePaneLayout(sessionId, () => page.composer.current?.focus());
   const dock = useRef<HTMLDivElement>(null);
-  const [shownTask, showTask] = useState<string | null>(null);
-  const openTasks = (taskId: string | null = null) => {
-    showTask(taskId);
-    panes.open("tasks");
-  };
 
   const { data: workspaces } = useWorkspaces();
   const folder = workspaces?.find(({ id }) => id === session?.workspaceId);
   const workspaceId = folder?.available ? folder.id : undefined;
-  const { data: git } = useGitStatus(workspaceId);
   useFolderRefresh(workspaceId, live, session?.status === "running");
-
   const [view, chooseView] = useTranscriptView(scroll);
+  const shown = useCodePanes(panes, live, folder?.root ?? null);
+  const { openTasks } = shown;
 
   if (live.status === "error") return <LoadFailure message={live.error} />;
 
@@ -63,151 +51,121 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
   const running = live.tasks.filter(({ status }) => status === "running").length;
   const isAsked = live.pending !== null && isMyApproval(live.pending, coop);
 
-  const header = (
-    <SessionHeader session={session}>
-      <div className="flex w-0 flex-1 items-center gap-1 overflow-hidden whitespace-nowrap">
-        {folder && <FolderChip folder={folder} />}
-        {git?.branch && (
-          <span className="flex min-w-0 items-center gap-1 px-1 font-mono text-secondary text-xs">
-            <Icon icon={GitBranch} className="size-3.5" />
-            <span className="truncate">{git.branch}</span>
-          </span>
-        )}
-        {git && git.files.length > 0 && (
-          <button
-            type="button"
-            onClick={() => panes.open("diff")}
-            className="rounded-sm px-1.5 text-secondary text-sm hover:bg-fill-ghost-hover"
-          >
-            {git.files.length} changed
-          </button>
-        )}
-      </div>
-      <TranscriptViewMenu value={view} onChange={chooseView} />
-      <PaneToggles
-        open={panes.openPanes}
-        available={isGuest ? guestPaneKinds : availablePaneKinds}
-        onToggle={panes.toggle}
-        onOpen={(pane) => (pane === "tasks" ? openTasks() : panes.open(pane))}
-        runningTasks={running}
-        keepAwake={null}
-        buttonRef={panes.buttonRef}
-      />
-    </SessionHeader>
-  );
-
   return (
-    <CoopContext value={coop}>
-      <WorkspaceRootContext value={folder?.root ?? null}>
-        <PendingApprovalCallContext value={pendingCallId(live.pending)}>
-          <BackgroundTasksContext value={{ tasks: live.tasks, open: openTasks }}>
-            <FileDropZone
-              onFiles={(files) => attachments.add(files)}
-              className="flex min-h-0 min-w-0 flex-1 flex-col"
+    <CodeSessionContexts page={page} folder={folder} panes={shown}>
+      <FileDropZone
+        onFiles={(files) => attachments.add(files)}
+        className="flex min-h-0 min-w-0 flex-1 flex-col"
+      >
+        <CodeSessionHeader
+          session={session}
+          folder={folder}
+          onShowChanges={() => panes.open("diff")}
+        >
+          <TranscriptViewMenu value={view} onChange={chooseView} />
+          <PaneToggles
+            open={panes.openPanes}
+            available={isGuest ? guestPaneKinds : availablePaneKinds}
+            onToggle={panes.toggle}
+            onOpen={(pane) => (pane === "tasks" ? openTasks() : panes.open(pane))}
+            runningTasks={running}
+            keepAwake={null}
+            buttonRef={panes.buttonRef}
+          />
+        </CodeSessionHeader>
+        <div ref={panes.bodyRef} className="relative flex min-h-0 flex-1">
+          <div
+            id={`code-transcript-${sessionId}`}
+            inert={covers}
+            className={classNames(
+              "flex min-w-0 flex-col",
+              covers && !sheet ? "w-0 overflow-hidden" : "flex-1",
+            )}
+          >
+            <div className="vm-dense flex min-h-0 flex-1 flex-col">
+              <TranscriptViewContext value={view}>
+                <TranscriptColumn
+                  key={view}
+                  sessionId={sessionId}
+                  live={live}
+                  scroll={scroll}
+                  onQuote={page.quote}
+                  activity={ActivitySteps}
+                  status={<StatusLine sessionId={sessionId} />}
+                  outbox={outbox.actions}
+                  footer={
+                    (isAsked || running > 0) && (
+                      <div className="flex flex-wrap items-center gap-3">
+                        {isAsked && <NeedsInputLink />}
+                        {running > 0 && (
+                          <RunningTasksChip count={running} onOpen={() => openTasks()} />
+                        )}
+                      </div>
+                    )
+                  }
+                />
+              </TranscriptViewContext>
+            </div>
+            <div className="mx-auto flex w-full max-w-[calc(var(--vm-transcript-max)+48px)] flex-col gap-2 px-6 pb-4 narrow:px-2 narrow:pb-2">
+              <TaskListBar todos={live.todos} running={page.busy} />
+              <CoopNoticeBand live={live} />
+              <CodeComposer
+                sessionId={sessionId}
+                page={page}
+                workspaceId={workspaceId}
+                openPlan={() => panes.open("plan")}
+                openTasks={() => openTasks()}
+              />
+            </div>
+          </div>
+          {hasDock && !covers && (
+            <DockSplitter
+              sessionId={sessionId}
+              layout={layout}
+              width={panes.bodyWidth}
+              dispatch={panes.dispatch}
+              onPreview={(share) => {
+                if (dock.current)
+                  dock.current.style.width = dockWidthCss({ ...layout, dock: share });
+              }}
+            />
+          )}
+          {hasDock && (
+            <div
+              ref={dock}
+              style={covers ? undefined : { width: dockWidthCss(layout) }}
+              className={classNames(
+                "shrink-0",
+                sheet ? "absolute inset-0 z-10 bg-background" : "pr-2 pb-2",
+                covers && !sheet && "flex-1",
+              )}
             >
-              {header}
-              <div ref={panes.bodyRef} className="relative flex min-h-0 flex-1">
-                <div
-                  id={`code-transcript-${sessionId}`}
-                  inert={covers}
-                  className={classNames(
-                    "flex min-w-0 flex-col",
-                    covers && !sheet ? "w-0 overflow-hidden" : "flex-1",
-                  )}
-                >
-                  <div className="vm-dense flex min-h-0 flex-1 flex-col">
-                    <TranscriptViewContext value={view}>
-                      <TranscriptColumn
-                        key={view}
-                        sessionId={sessionId}
-                        live={live}
-                        scroll={scroll}
-                        onQuote={page.quote}
-                        activity={ActivitySteps}
-                        status={<StatusLine sessionId={sessionId} />}
-                        outbox={outbox.actions}
-                        footer={
-                          (isAsked || running > 0) && (
-                            <div className="flex flex-wrap items-center gap-3">
-                              {isAsked && <NeedsInputLink />}
-                              {running > 0 && (
-                                <RunningTasksChip count={running} onOpen={() => openTasks()} />
-                              )}
-                            </div>
-                          )
-                        }
-                      />
-                    </TranscriptViewContext>
-                  </div>
-                  <div className="mx-auto flex w-full max-w-[calc(var(--vm-transcript-max)+48px)] flex-col gap-2 px-6 pb-4 narrow:px-2 narrow:pb-2">
-                    <TaskListBar todos={live.todos} running={page.busy} />
-                    <CoopNoticeBand live={live} />
-                    <CodeComposer
-                      sessionId={sessionId}
-                      page={page}
-                      workspaceId={workspaceId}
-                      openPlan={() => panes.open("plan")}
-                      openTasks={() => openTasks()}
-                    />
-                  </div>
-                </div>
-                {hasDock && !covers && (
-                  <DockSplitter
+              <PaneDock
+                layout={layout}
+                sheet={sheet}
+                dispatch={panes.dispatch}
+                onClose={panes.close}
+                renderPane={(frame) => (
+                  <PaneContent
+                    frame={frame}
                     sessionId={sessionId}
-                    layout={layout}
-                    width={panes.bodyWidth}
-                    dispatch={panes.dispatch}
-                    onPreview={(share) => {
-                      if (dock.current)
-                        dock.current.style.width = dockWidthCss({ ...layout, dock: share });
-                    }}
+                    session={session}
+                    folder={folder}
+                    isGuest={isGuest}
+                    busy={page.busy}
+                    messages={live.messages}
+                    todos={live.todos}
+                    tasks={live.tasks}
+                    artifacts={live.artifacts}
+                    {...shown.content}
+                    mention={(path) => page.composer.current?.mention(path)}
                   />
                 )}
-                {hasDock && (
-                  <div
-                    ref={dock}
-                    style={covers ? undefined : { width: dockWidthCss(layout) }}
-                    className={classNames(
-                      "shrink-0",
-                      sheet ? "absolute inset-0 z-10 bg-background" : "pr-2 pb-2",
-                      covers && !sheet && "flex-1",
-                    )}
-                  >
-                    <PaneDock
-                      layout={layout}
-                      sheet={sheet}
-                      dispatch={panes.dispatch}
-                      onClose={panes.close}
-                      renderPane={(frame) => (
-                        <PaneContent
-                          frame={frame}
-                          sessionId={sessionId}
-                          session={session}
-                          folder={folder}
-                          isGuest={isGuest}
-                          busy={page.busy}
-                          messages={live.messages}
-                          todos={live.todos}
-                          tasks={live.tasks}
-                          shownTask={shownTask}
-                          showTask={showTask}
-                          artifacts={live.artifacts}
-                          mention={(path) => page.composer.current?.mention(path)}
-                        />
-                      )}
-                    />
-                  </div>
-                )}
-              </div>
-            </FileDropZone>
-          </BackgroundTasksContext>
-        </PendingApprovalCallContext>
-      </WorkspaceRootContext>
-    </CoopContext>
+              />
+            </div>
+          )}
+        </div>
+      </FileDropZone>
+    </CodeSessionContexts>
   );
-}
-
-function pendingCallId(pending: ReturnType<typeof useSessionPage>["live"]["pending"]) {
-  const payload = pending?.payload as { callId?: string } | undefined;
-  return payload?.callId ?? null;
 }

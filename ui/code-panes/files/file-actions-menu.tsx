@@ -1,0 +1,74 @@
+import { toast } from "sonner";
+import { copyText } from "../../client/copy-text.ts";
+import { desktopBridge, platform } from "../../client/platform.ts";
+import { workspaceEnvironmentHere } from "../../client/workspace-environment.ts";
+import { MenuContent, MenuItem, MenuRoot, MenuSeparator } from "../../kit/menu.tsx";
+import { Submenu } from "../../kit/submenu.tsx";
+import { useFiles } from "./files-context.ts";
+
+const editors = { cursor: "Cursor", vscode: "VS Code" } as const;
+const revealLabels: Readonly<Record<string, string>> = {
+  darwin: "Show in Finder",
+  win32: "Show in Explorer",
+};
+
+export interface FileActionsMenuProps {
+  path: string;
+  isFolder: boolean;
+  /** Where it stands; null while it is closed. */
+  anchor: { getBoundingClientRect: () => DOMRect } | null;
+  onClose: () => void;
+}
+
+const copy = async (text: string) => {
+  if (!(await copyText(text))) toast.error("Couldn’t copy to the clipboard.");
+};
+
+export function FileActionsMenu({ path, isFolder, anchor, onClose }: FileActionsMenuProps) {
+  const { folder, attach, openTerminal } = useFiles();
+  const { root } = folder;
+  const separator = root.includes("\\") ? "\\" : "/";
+  const absolute = [root, ...path.split("/")].join(separator);
+  const name = path.split("/").at(-1) ?? path;
+  const files =
+    folder.available && workspaceEnvironmentHere(folder) === "local"
+      ? desktopBridge?.files
+      : undefined;
+
+  const openIn = async (editor: keyof typeof editors) => {
+    if (!(await files?.openIn(editor, absolute)))
+      toast.error(`Couldn’t open ${name} in ${editors[editor]}. Is it installed?`);
+  };
+  const reveal = async () => {
+    if (!(await files?.reveal(absolute)))
+      toast.error(`${name} isn’t in a folder you opened on this computer.`);
+  };
+  return (
+    <MenuRoot open={anchor !== null} onOpenChange={(open) => !open && onClose()}>
+      <MenuContent anchor={anchor ?? undefined} sideOffset={0}>
+        <MenuItem onClick={() => attach(isFolder ? `${path}/` : path)}>Attach as context</MenuItem>
+        <Submenu label="Copy">
+          <MenuItem onClick={() => copy(absolute)}>Absolute path</MenuItem>
+          <MenuItem onClick={() => copy(path)}>Relative path</MenuItem>
+          <MenuItem onClick={() => copy(name)}>Filename</MenuItem>
+        </Submenu>
+        {files && (
+          <>
+            <MenuSeparator />
+            <Submenu label="Open in">
+              <MenuItem onClick={() => openIn("cursor")}>{editors.cursor}</MenuItem>
+              <MenuItem onClick={() => openIn("vscode")}>{editors.vscode}</MenuItem>
+            </Submenu>
+            <MenuItem onClick={reveal}>{revealLabels[platform] ?? "Show in folder"}</MenuItem>
+          </>
+        )}
+        {isFolder && (
+          <>
+            <MenuSeparator />
+            <MenuItem onClick={() => openTerminal(path)}>Open in terminal</MenuItem>
+          </>
+        )}
+      </MenuContent>
+    </MenuRoot>
+  );
+}

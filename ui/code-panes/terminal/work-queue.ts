@@ -1,0 +1,28 @@
+import { createSignal } from "../../client/signal.ts";
+
+/** Things that wait until the Terminal pane takes them: commands to run, folders to open a shell in. */
+export interface WorkQueue<Item> {
+  readonly push: (item: Item) => void;
+  /** All that wait, which empties the queue. */
+  readonly take: () => Item[];
+  readonly peek: () => readonly Item[];
+  readonly subscribe: (listener: () => void) => () => void;
+}
+
+export function createWorkQueue<Item>(): WorkQueue<Item> {
+  let waiting: Item[] = [];
+  const added = createSignal();
+  return {
+    push: (item) => {
+      waiting = [...waiting, item];
+      added.emit();
+    },
+    take: () => {
+      const taken = waiting;
+      waiting = [];
+      return taken;
+    },
+    peek: () => waiting,
+    subscribe: added.on,
+  };
+}

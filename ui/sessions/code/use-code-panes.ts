@@ -1,0 +1,103 @@
+import type { ArtifactSummary } from "@velmora/protocol/workspaces";
+import { useEffect, useMemo, useRef, useState } from "react";
+import {
+  type ArtifactViewState,
+  emptyArtifactView,
+  latestArtifact,
+} from "../../code-panes/artifact-view.ts";
+import {
+  noOpenFiles,
+  type OpenFilesState,
+  withOpenFile,
+} from "../../code-panes/files/open-files.ts";
+import { createWorkQueue } from "../../code-panes/terminal/work-queue.ts";
+import type { SessionState } from "../../conversation/session-state.ts";
+import { type FolderRoot, relativeToRoot } from "../../conversation/steps/file-paths.ts";
+import type { Panes } from "./use-pane-layout.ts";
+
+/** What the panes show, kept here so that it outlasts them, and the ways in which they open by themselves. */
+export function useCodePanes(panes: Panes, live: SessionState, root: FolderRoot) {
+  const [files, onFiles] = useState<OpenFilesState>(noOpenFiles);
+  const [shownTask, showTask] = useState<string | null>(null);
+  const [artifactView, setArtifactView] = useState<ArtifactViewState>(emptyArtifactView);
+  const terminalWork = useMemo(
+    () => ({ commands: createWorkQueue<string>(), folders: createWorkQueue<string>() }),
+    [],
+  );
+
+  const openTasks = (taskId: string | null = null) => {
+    showTask(taskId);
+    panes.open("tasks");
+  };
+  const openTerminal = (dir: string) => {
+    terminalWork.folders.push(dir);
+    panes.open("terminal");
+  };
+  const runInTerminal = (command: string) => {
+    terminalWork.commands.push(command);
+    panes.open("terminal");
+  };
+  const openPath = (path: string) => {
+    const relative = relativeToRoot(path, root).replaceAll("\\", "/");
+    onFiles((before) => withOpenFile(before, relative));
+    panes.open("files");
+  };
+  const showArtifact = (artifactId: string) => {
+    setArtifactView((view) => ({ ...view, artifactId, version: null }));
+    panes.open("artifact");
+  };
+
+  const changed = useChangedArtifact(live);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change
+  useEffect(() => {
+    if (changed) showArtifact(changed.id);
+  }, [changed]);
+
+  const { pending } = live;
+  const tool = (pending?.payload as { tool?: string } | undefined)?.tool;
+  const planRequest = tool === "ExitPlanMode" ? pending?.id : undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each plan
+  useEffect(() => {
+    if (planRequest) panes.open("plan");
+  }, [planRequest]);
+
+  const shown = panes.isVisible("artifact")
+    ? latestArtifact(live.artifacts, artifactView.artifactId)?.id
+    : undefined;
+  return {
+    openTasks,
+    openPath,
+    runInTerminal,
+    artifactPane: {
+      shown: shown ?? null,
+      toggle: (id: string) => (id === shown ? panes.close("artifact") : showArtifact(id)),
+    },
+    /** What each pane gets. */
+    content: {
+      files,
+      onFiles,
+      shownTask,
+      showTask,
+      terminalWork,
+      openTerminal,
+      artifactView,
+      onArtifactView: (change: Partial<ArtifactViewState>) =>
+        setArtifactView((view) => ({ ...view, ...change })),
+    },
+  };
+}
+
+/** The artifact that was made or changed last, since the conversation was opened. */
+function useChangedArtifact({ status, artifacts }: SessionState): ArtifactSummary | undefined {
+  const known = useRef<SessionState["artifacts"] | null>(null);
+  const [changed, setChanged] = useState<ArtifactSummary>();
+  useEffect(() => {
+    if (status !== "ready") return;
+    const before = known.current;
+    known.current = artifacts;
+    if (!before || before === artifacts) return;
+    const news = Object.entries(artifacts).filter(([id, artifact]) => before[id] !== artifact);
+    if (news.length > 0) setChanged(latestArtifact(Object.fromEntries(news), null));
+  }, [status, artifacts]);
+  return changed;
+}
