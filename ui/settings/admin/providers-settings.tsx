@@ -28,11 +28,10 @@ export function ProvidersSettings() {
     <>
       <DetectedProviders onSetUp={(detected) => show({ detected })} />
       <SettingsSection title="Providers">
-        {settings?.providers.map((config, index) => (
+        {settings?.providers.map((config) => (
           <ProviderRow
             key={config.id}
             config={config}
-            index={index}
             status={statuses?.find(({ providerId }) => providerId === config.id)}
             keyHint={storedKeyHint(config.apiKey, secrets)}
             onEdit={() => show({ existing: config })}

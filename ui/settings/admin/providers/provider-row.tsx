@@ -1,5 +1,5 @@
 import { PROVIDER_LABELS, type ProviderStatus } from "@velmora/protocol/models";
-import type { ProviderConfig } from "@velmora/protocol/settings";
+import type { ProviderConfig, SettingsSchema } from "@velmora/protocol/settings";
 import { Ellipsis, Pencil, RefreshCw, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { rpcClient } from "../../../client/rpc-client.ts";
@@ -10,7 +10,6 @@ import { IconButton } from "../../../kit/icon-button.tsx";
 import { SETTING_LIST_ROW_CLASS } from "../../../kit/icon-tile.tsx";
 import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
 import { Switch } from "../../../kit/switch.tsx";
-import { useServerSetting } from "../../use-server-setting.ts";
 import { providerDetails } from "./provider-details.ts";
 import { providerStatus } from "./provider-health.ts";
 import { ProviderHealthDot } from "./provider-health-dot.tsx";
@@ -19,8 +18,6 @@ import { RemoveProviderDialog } from "./remove-provider-dialog.tsx";
 
 interface ProviderRowProps {
   config: ProviderConfig;
-  /** Its place in the settings. */
-  index: number;
   status?: ProviderStatus;
   keyHint?: string;
   onEdit: () => void;
@@ -29,17 +26,27 @@ interface ProviderRowProps {
 /** Signed in to rather than configured. */
 const notEditable: readonly string[] = ["chatgpt", "copilot", "claude-code", "shared"];
 
-export function ProviderRow({ config, index, status, keyHint, onEdit }: ProviderRowProps) {
+export function ProviderRow({ config, status, keyHint, onEdit }: ProviderRowProps) {
   const { id, name, type } = config;
   const [checking, setChecking] = useState(false);
   const [removing, setRemoving] = useState(false);
-  const enabled = useServerSetting<boolean>(["providers", String(index), "enabled"], {
-    toast: true,
-  });
-  const isOn = enabled.value ?? config.enabled;
+  const isOn = config.enabled;
   const isKnown = Object.hasOwn(PROVIDER_LABELS, type);
 
   const refresh = () => rpcClient.call("providers.refresh", { id }).catch(toastError);
+  const enable = async (on: boolean) => {
+    try {
+      // Others may have changed the list since it was drawn.
+      const { effective } = await rpcClient.call("settings.get", {});
+      const place = (effective as SettingsSchema).providers.findIndex((one) => one.id === id);
+      if (place < 0) return;
+      const path = ["providers", String(place), "enabled"];
+      await rpcClient.call("settings.set", { path, value: on });
+      refresh();
+    } catch (error) {
+      toastError(error);
+    }
+  };
   const check = async () => {
     setChecking(true);
     await refresh();
@@ -67,13 +74,7 @@ export function ProviderRow({ config, index, status, keyHint, onEdit }: Provider
             </p>
           ))}
       </div>
-      <Switch
-        aria-label={`Enable ${name}`}
-        checked={isOn}
-        onCheckedChange={async (on) => {
-          if (await enabled.set(on)) refresh();
-        }}
-      />
+      <Switch aria-label={`Enable ${name}`} checked={isOn} onCheckedChange={enable} />
       <MenuRoot>
         <MenuTrigger
           render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
