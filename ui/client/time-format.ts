@@ -2,13 +2,15 @@ import { desktopBridge } from "./platform.ts";
 
 const DAY = 86_400_000;
 
+/** Made once: a list of hundreds asks for its headings at each change. */
+const shortDay = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric" });
+
 /** The heading under which a time stands in lists that are grouped by date. */
 export function dateBucket(time: number, now = Date.now()): string {
   const midnight = new Date(now).setHours(0, 0, 0, 0);
   if (time >= midnight) return "Today";
   if (time >= midnight - DAY) return "Yesterday";
-  if (time >= midnight - 6 * DAY)
-    return new Date(time).toLocaleDateString(undefined, { month: "short", day: "numeric" });
+  if (time >= midnight - 6 * DAY) return shortDay.format(time);
   return time >= midnight - 30 * DAY ? "Previous 30 days" : "Older";
 }
 

@@ -5,6 +5,7 @@ import { sessionNoun } from "../client/session-names.ts";
 import { useGroups, useSessions } from "../client/session-queries.ts";
 import { useWorkspaces } from "../client/workspace-queries.ts";
 import { SectionHeader } from "./section-header.tsx";
+import { SessionRows } from "./session-rows.tsx";
 import { SidebarGroupSection } from "./sidebar-group-section.tsx";
 import { SidebarGrouping } from "./sidebar-grouping.ts";
 import { SidebarViewOptions } from "./sidebar-view-options.tsx";
@@ -46,9 +47,9 @@ export function CodeSessionList({ mode, className }: CodeSessionListProps) {
       {pinned.length > 0 && (
         <section aria-label="Pinned">
           <SectionHeader label="Pinned" />
-          {pinned.map((session) => (
-            <StatusSessionRow key={session.id} session={session} />
-          ))}
+          <SessionRows sessions={pinned}>
+            {(session) => <StatusSessionRow key={session.id} session={session} />}
+          </SessionRows>
         </section>
       )}
       {sections.map((section, index) => (

@@ -9,6 +9,7 @@ import { DisclosureChevron } from "../kit/disclosure-chevron.tsx";
 import { GroupOptions } from "./group-options.tsx";
 import { HeaderButton } from "./header-button.tsx";
 import { SectionHeader } from "./section-header.tsx";
+import { SessionRows } from "./session-rows.tsx";
 import type { SidebarSection } from "./sidebar-grouping.ts";
 import { StatusSessionRow } from "./status-session-row.tsx";
 
@@ -55,7 +56,11 @@ export function SidebarGroupSection({ group, mode, noun, children }: SidebarGrou
         {custom && <GroupOptions group={custom} noun={noun} />}
         {children}
       </SectionHeader>
-      {isOpen && sessions.map((session) => <StatusSessionRow key={session.id} session={session} />)}
+      {isOpen && (
+        <SessionRows sessions={sessions}>
+          {(session) => <StatusSessionRow key={session.id} session={session} />}
+        </SessionRows>
+      )}
       {isOpen && custom && sessions.length === 0 && (
         <p className="px-2 py-1.5 text-sm text-muted">No {noun}s in this group.</p>
       )}

@@ -16,6 +16,7 @@ import {
 } from "../../kit/menu.tsx";
 import { HeaderButton } from "../../session-list/header-button.tsx";
 import { SectionHeader } from "../../session-list/section-header.tsx";
+import { SessionRows } from "../../session-list/session-rows.tsx";
 import { PinnedProjectRow } from "./pinned-project-row.tsx";
 import { pinnedFirst, sectionsByDate } from "./recent-sections.ts";
 import { RecentSessionRow } from "./recent-session-row.tsx";
@@ -56,9 +57,9 @@ export function ChatRecents() {
           <SectionHeader label={label}>
             {index === 0 && canFilter && <RecentsFilter value={filter} onChange={setChosen} />}
           </SectionHeader>
-          {sessions.map((session) => (
-            <RecentSessionRow key={session.id} session={session} />
-          ))}
+          <SessionRows sessions={sessions}>
+            {(session) => <RecentSessionRow key={session.id} session={session} />}
+          </SessionRows>
         </section>
       ))}
     </>

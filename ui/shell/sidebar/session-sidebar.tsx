@@ -44,7 +44,10 @@ export function SessionSidebar({ className }: { className?: string }) {
         {isCode ? <CodeNavigation /> : <ChatNavigation />}
         <SidebarMoreMenu />
       </div>
-      <div className="mt-2 min-h-0 flex-1 overflow-y-auto overscroll-contain px-2 pb-3">
+      <div
+        data-session-scroller=""
+        className="mt-2 min-h-0 flex-1 overflow-y-auto overscroll-contain px-2 pb-3"
+      >
         {isCode ? <CodeSessionList mode="code" /> : <ChatRecents />}
       </div>
       <ServerVersionBanner />
