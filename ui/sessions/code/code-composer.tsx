@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { formatTokens } from "../../client/format-tokens.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
+import { useIsActiveCell } from "../../client/split-cell.ts";
 import { MessageComposer } from "../../composer/message-composer.tsx";
 import { ModelEffortControls } from "../../composer/models/model-effort-controls.tsx";
 import { PermissionModeMenu } from "../../composer/permissions/permission-mode-menu.tsx";
@@ -34,6 +35,8 @@ export function CodeComposer({ sessionId, page, workspaceId, openPlan, openTasks
   const model = useSessionModel(session, coop);
   const { connectors, imageModel } = useSessionChoices(isGuest ? null : session);
   const answerModels = useAnswerWithGroups(coop).flatMap(({ models }) => models);
+  // Focus makes a cell the active one, which only the person may change.
+  const isActiveCell = useIsActiveCell();
   const openModels = () => setIsModelOpen(true);
   const commands = useCodeCommands(sessionId, page, { openModels, openTasks });
 
@@ -42,7 +45,7 @@ export function CodeComposer({ sessionId, page, workspaceId, openPlan, openTasks
       ref={page.composer}
       variant="reply"
       compact
-      autoFocus
+      autoFocus={isActiveCell}
       draftKey={page.draftKey}
       attachments={attachments}
       connectors={connectors}
