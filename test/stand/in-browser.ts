@@ -41,6 +41,8 @@ export function inBrowser() {
     if (!browser) throw new Error("Call inBrowser at the top of the test file.");
     const context = await browser.newContext({ reducedMotion: "reduce", ...options });
     onTestFinished(() => context.close());
+    // Before the test's own limit, so that it tells what it waited for.
+    context.setDefaultTimeout(12_000);
     if (person !== null) {
       await context.addCookies([{ name: APP.cookie, value: signIn(person), url: origin }]);
     }

@@ -1,4 +1,4 @@
-import { useQuery } from "@tanstack/react-query";
+import { keepPreviousData, useQuery } from "@tanstack/react-query";
 import type { SessionSummary } from "@velmora/protocol/domain";
 import type { Mode } from "@velmora/protocol/settings";
 import { queryKeys } from "./query-keys.ts";
@@ -21,6 +21,8 @@ export function useSessions(filter: SessionFilter = {}, { enabled = true } = {})
     queryKey: queryKeys.sessions(mode, projectId, query, archived),
     queryFn: () => rpcClient.call("sessions.list", { ...filter, limit: LIST_MAX }),
     select: withoutTemporary,
+    // While another text is looked for, the last result stays.
+    placeholderData: query ? keepPreviousData : undefined,
     staleTime: 0,
     enabled,
   });

@@ -22,12 +22,13 @@ export interface PaletteSearchProps {
 /** Mounted with each opening, so it always starts empty. */
 export function PaletteSearch({ close, join, decide }: PaletteSearchProps) {
   const [query, setQuery] = useState("");
-  const search = useDeferredValue(query.trim());
+  const search = query.trim();
   const navigate = useNavigate();
   const actions = usePaletteActions({ join, decide }).filter(({ label }) =>
     label.toLowerCase().includes(search.toLowerCase()),
   );
-  const chats = useFoundChats(search);
+  // Actions follow each key at once: whoever types fast and presses Enter means what they typed.
+  const chats = useFoundChats(useDeferredValue(search));
   const choose = (run: () => void) => () => {
     close();
     run();
