@@ -1,3 +1,4 @@
+import type { CodespaceSummary } from "@velmora/protocol/codespaces";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { desktopBridge } from "./platform.ts";
 import { queryClient } from "./query-client.ts";
@@ -30,7 +31,7 @@ export async function ensureWorkspaceTrusted(workspace: WorkspaceSummary): Promi
 }
 
 /** A folder of this computer that the person chose and trusts; null when they didn't. */
-export async function pickTrustedFolder(): Promise<string | null> {
+async function pickTrustedFolder(): Promise<string | null> {
   const path = await desktopBridge?.folders.pick();
   if (!desktopBridge || !path) return null;
   const known = await queryClient.fetchQuery({
@@ -45,4 +46,28 @@ export async function pickTrustedFolder(): Promise<string | null> {
   );
   if (!isKnown && !(await askWorkspaceTrust(path))) return null;
   return desktopBridge.folders.trust(path);
+}
+
+/** Adds a folder of this computer that the person chose and trusts; null when they didn't. */
+export async function addTrustedFolder(
+  onPicked: () => void = () => {},
+): Promise<WorkspaceSummary | null> {
+  const path = await pickTrustedFolder();
+  if (path === null) return null;
+  onPicked();
+  return added(await rpcClient.call("workspaces.addLocal", { path }));
+}
+
+/** Adds a codespace as a folder; null when the person doesn't trust its repository. */
+export async function addTrustedCodespace({
+  name,
+  repo,
+}: Pick<CodespaceSummary, "name" | "repo">): Promise<WorkspaceSummary | null> {
+  if (!(await askWorkspaceTrust(repo, codespaceLabel(name)))) return null;
+  return added(await rpcClient.call("workspaces.addCodespace", { name, trust: true }));
+}
+
+async function added(workspace: WorkspaceSummary): Promise<WorkspaceSummary> {
+  await queryClient.invalidateQueries({ queryKey: queryKeys.workspaces });
+  return workspace;
 }

@@ -1,14 +1,11 @@
 import { Cloud, Folder, FolderPlus } from "lucide-react";
 import { byLastUsed } from "../../client/by-last-used.ts";
 import { desktopBridge } from "../../client/platform.ts";
-import { queryClient } from "../../client/query-client.ts";
-import { queryKeys } from "../../client/query-keys.ts";
-import { rpcClient } from "../../client/rpc-client.ts";
 import { useOpenSettings } from "../../client/settings-address.ts";
 import { toastError } from "../../client/toast-error.ts";
 import { workspaceLabel } from "../../client/workspace-label.ts";
 import { useWorkspaces } from "../../client/workspace-queries.ts";
-import { pickTrustedFolder } from "../../client/workspace-trust.ts";
+import { addTrustedFolder } from "../../client/workspace-trust.ts";
 import { MenuItem, MenuSeparator } from "../../kit/menu.tsx";
 import { Submenu } from "../../kit/submenu.tsx";
 
@@ -20,11 +17,8 @@ export function AddFolderMenu({ onAddFolder }: { onAddFolder: (workspaceId: stri
 
   const openFolder = async () => {
     try {
-      const path = await pickTrustedFolder();
-      if (path === null) return;
-      const { id } = await rpcClient.call("workspaces.addLocal", { path });
-      await queryClient.invalidateQueries({ queryKey: queryKeys.workspaces });
-      onAddFolder(id);
+      const folder = await addTrustedFolder();
+      if (folder) onAddFolder(folder.id);
     } catch (error) {
       toastError(error);
     }

@@ -1,6 +1,8 @@
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { lendSshHost } from "../../client/lend-ssh-host.ts";
 import { desktopBridge } from "../../client/platform.ts";
+import { queryClient } from "../../client/query-client.ts";
+import { queryKeys } from "../../client/query-keys.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
 import { askWorkspaceTrust } from "../../client/workspace-trust.ts";
 
@@ -19,5 +21,7 @@ export async function addSshFolder(
   );
   if (!isKnown && !(await askWorkspaceTrust(path, host))) return null;
   await lendSshHost(host);
-  return rpcClient.call("workspaces.addSsh", { host, path });
+  const added = await rpcClient.call("workspaces.addSsh", { host, path });
+  await queryClient.invalidateQueries({ queryKey: queryKeys.workspaces });
+  return added;
 }

@@ -5,19 +5,12 @@ import { toast } from "sonner";
 import { byLastUsed } from "../../client/by-last-used.ts";
 import { lendSshHost } from "../../client/lend-ssh-host.ts";
 import { desktopBridge } from "../../client/platform.ts";
-import { queryClient } from "../../client/query-client.ts";
-import { queryKeys } from "../../client/query-keys.ts";
 import type { FolderChoice } from "../../client/resolve-folder-choice.ts";
-import { rpcClient } from "../../client/rpc-client.ts";
 import { toastError } from "../../client/toast-error.ts";
 import { useDialogState } from "../../client/use-dialog-state.ts";
 import { useSshHosts } from "../../client/use-ssh-hosts.ts";
 import { useWorkspaces } from "../../client/workspace-queries.ts";
-import {
-  askWorkspaceTrust,
-  codespaceLabel,
-  pickTrustedFolder,
-} from "../../client/workspace-trust.ts";
+import { addTrustedCodespace, addTrustedFolder } from "../../client/workspace-trust.ts";
 import { IconButton } from "../../kit/icon-button.tsx";
 import { SshConnectionDialog } from "../../kit/ssh-connection-dialog.tsx";
 import { addSshFolder } from "./add-ssh-folder.ts";
@@ -57,29 +50,18 @@ export function EnvironmentPicker(props: EnvironmentPickerProps) {
     setAdding(true);
     try {
       const added = await action();
-      if (added) {
-        await queryClient.invalidateQueries({ queryKey: queryKeys.workspaces });
-        onEnvironmentChange(where, added.id);
-      }
+      if (added) onEnvironmentChange(where, added.id);
     } catch (error) {
       toastError(error);
     }
     setAdding(false);
   };
 
-  const openLocal = () =>
-    add("local", async () => {
-      const path = await pickTrustedFolder();
-      return path === null ? null : rpcClient.call("workspaces.addLocal", { path });
-    });
-  const pickCodespace = ({ name, repo }: CodespaceSummary) => {
-    const known = all.find((one) => one.kind === "codespace" && one.host === name);
+  const openLocal = () => add("local", addTrustedFolder);
+  const pickCodespace = (codespace: CodespaceSummary) => {
+    const known = all.find((one) => one.kind === "codespace" && one.host === codespace.name);
     if (known) return onEnvironmentChange("cloud", known.id);
-    return add("cloud", async () =>
-      (await askWorkspaceTrust(repo, codespaceLabel(name)))
-        ? rpcClient.call("workspaces.addCodespace", { name, trust: true })
-        : null,
-    );
+    return add("cloud", () => addTrustedCodespace(codespace));
   };
   const pickSshHost = (chosen: string) => {
     lendSshHost(chosen).catch(() => {});

@@ -1,4 +1,6 @@
 import { useRef } from "react";
+import { keepAwake, useKeptAwake } from "../../client/keep-awake.ts";
+import { desktopBridge } from "../../client/platform.ts";
 import { useWorkspaces } from "../../client/workspace-queries.ts";
 import { DockSplitter } from "../../code-panes/dock/dock-splitter.tsx";
 import { NeedsInputLink } from "../../code-panes/dock/needs-input-link.tsx";
@@ -42,6 +44,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
   const [view, chooseView] = useTranscriptView(scroll);
   const shown = useCodePanes(panes, live, folder?.root ?? null);
   const { openTasks } = shown;
+  const keptAwake = useKeptAwake();
 
   if (live.status === "error") return <LoadFailure message={live.error} />;
 
@@ -69,7 +72,11 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
             onToggle={panes.toggle}
             onOpen={(pane) => (pane === "tasks" ? openTasks() : panes.open(pane))}
             runningTasks={running}
-            keepAwake={null}
+            keepAwake={
+              desktopBridge && !isGuest
+                ? { on: keptAwake.includes(sessionId), set: (on) => keepAwake.set(sessionId, on) }
+                : null
+            }
             buttonRef={panes.buttonRef}
           />
         </CodeSessionHeader>

@@ -8,7 +8,7 @@ import { rpcClient } from "../../client/rpc-client.ts";
 import { formatRelativeTime } from "../../client/time-format.ts";
 import { useActionError } from "../../client/use-action-error.ts";
 import { useWorkspaces } from "../../client/workspace-queries.ts";
-import { askWorkspaceTrust, codespaceLabel } from "../../client/workspace-trust.ts";
+import { addTrustedCodespace } from "../../client/workspace-trust.ts";
 import { Badge } from "../../kit/badge.tsx";
 import { Button } from "../../kit/button.tsx";
 import { codespaceState } from "../../kit/codespace-states.ts";
@@ -18,11 +18,9 @@ import { IconTile, SETTING_LIST_ROW_CLASS } from "../../kit/icon-tile.tsx";
 
 const refresh = () => queryClient.invalidateQueries({ queryKey: queryKeys.codespaces });
 
-async function addAsFolder({ name, displayName, repo }: CodespaceSummary): Promise<void> {
-  if (!(await askWorkspaceTrust(repo, codespaceLabel(name)))) return;
-  await rpcClient.call("workspaces.addCodespace", { name, trust: true });
-  await queryClient.invalidateQueries({ queryKey: queryKeys.workspaces });
-  toast.success(`${displayName} is one of your folders now. Pick it for a Code session.`);
+async function addAsFolder(codespace: CodespaceSummary): Promise<void> {
+  if (!(await addTrustedCodespace(codespace))) return;
+  toast.success(`${codespace.displayName} is one of your folders now. Pick it for a Code session.`);
 }
 
 function detailOf({ repo, machine, idleTimeoutMinutes, lastUsedAt }: CodespaceSummary): string {

@@ -1,13 +1,12 @@
 import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { desktopBridge } from "../../client/platform.ts";
-import { queryClient } from "../../client/query-client.ts";
 import { queryKeys } from "../../client/query-keys.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
 import { useActionError } from "../../client/use-action-error.ts";
 import { useDialogState } from "../../client/use-dialog-state.ts";
 import { useWorkspaces } from "../../client/workspace-queries.ts";
-import { pickTrustedFolder } from "../../client/workspace-trust.ts";
+import { addTrustedFolder } from "../../client/workspace-trust.ts";
 import { AddSshFolderDialog } from "../../kit/add-ssh-folder-dialog.tsx";
 import { Button } from "../../kit/button.tsx";
 import { settingMeta } from "../setting-meta.ts";
@@ -61,14 +60,8 @@ function OpenFolderButtons({ showSsh }: { showSsh: boolean }) {
   const ssh = useDialogState();
 
   const open = async () => {
-    await run(async () => {
-      const path = await pickTrustedFolder();
-      if (path === null) return;
-      setOpening(true);
-      await rpcClient.call("workspaces.addLocal", { path });
-    });
+    await run(() => addTrustedFolder(() => setOpening(true)));
     setOpening(false);
-    await queryClient.invalidateQueries({ queryKey: queryKeys.workspaces });
   };
 
   return (
