@@ -15,18 +15,18 @@ import { useSlashCommands } from "../client/use-slash-commands.ts";
 import { useWorkspaces } from "../client/workspace-queries.ts";
 import { MessageComposer } from "../composer/message-composer.tsx";
 import { ModelEffortControls } from "../composer/models/model-effort-controls.tsx";
+import { useNewSessionChoices } from "../composer/new-session/use-new-session-choices.ts";
+import { useSessionStarter } from "../composer/new-session/use-session-starter.ts";
 import type { ComposerHandle } from "../conversation/outbox/composer-handle.ts";
 import { AppMark } from "../kit/app-mark.tsx";
 import { FileDropZone } from "../kit/file-drop-zone.tsx";
-import { PageHeader } from "./frame/page-header.tsx";
+import { PageHeader } from "../kit/page-header.tsx";
 import { FolderTag } from "./home/folder-tag.tsx";
 import { ProjectPicker } from "./home/project-picker.tsx";
 import { PromptIdeas } from "./home/prompt-ideas.tsx";
 import { TemporaryChatHeader } from "./home/temporary-chat-header.tsx";
 import { TemporaryChatNotice } from "./home/temporary-chat-notice.tsx";
 import { TemporaryChatToggle } from "./home/temporary-chat-toggle.tsx";
-import { useNewSessionChoices } from "./home/use-new-session-choices.ts";
-import { useSessionStarter } from "./use-session-starter.ts";
 
 /** With so many chats, people know what to ask. */
 const PROMPT_IDEAS_CHAT_LIMIT = 5;

@@ -14,6 +14,8 @@ import { useAttachments } from "../client/use-attachments.ts";
 import { useDefaultModel } from "../client/use-default-model.ts";
 import { MessageComposer } from "../composer/message-composer.tsx";
 import { ModelEffortControls } from "../composer/models/model-effort-controls.tsx";
+import { useNewSessionChoices } from "../composer/new-session/use-new-session-choices.ts";
+import { useSessionStarter } from "../composer/new-session/use-session-starter.ts";
 import { PermissionModeMenu } from "../composer/permissions/permission-mode-menu.tsx";
 import {
   nextPermissionMode,
@@ -25,8 +27,6 @@ import { noFolder, useEnvironmentChoice } from "../composer/workspaces/use-envir
 import type { ComposerHandle } from "../conversation/outbox/composer-handle.ts";
 import { AppMark } from "../kit/app-mark.tsx";
 import { FileDropZone } from "../kit/file-drop-zone.tsx";
-import { useNewSessionChoices } from "./home/use-new-session-choices.ts";
-import { useSessionStarter } from "./use-session-starter.ts";
 
 const newSessionTexts = {
   code: { greeting: "What’s up next", placeholder: "Describe a task or ask a question" },

@@ -3,6 +3,7 @@ import type { Project } from "@velmora/protocol/workspaces";
 import { type FormEvent, useState } from "react";
 import { rpcClient } from "../../client/rpc-client.ts";
 import { toastError } from "../../client/toast-error.ts";
+import { updateProject } from "../../client/update-project.ts";
 import { Button } from "../../kit/button.tsx";
 import { Dialog, DialogFooter, DialogRoot } from "../../kit/dialog.tsx";
 import { Field } from "../../kit/field.tsx";
@@ -43,7 +44,7 @@ function ProjectForm({ project, onDone }: ProjectFormProps) {
     if (!details.name || isSaving) return;
     setIsSaving(true);
     try {
-      if (project) await rpcClient.call("projects.update", { id: project.id, ...details });
+      if (project) await updateProject(project.id, details);
       else {
         const { id } = await rpcClient.call("projects.create", details);
         await navigate({ to: "/projects/$projectId", params: { projectId: id } });

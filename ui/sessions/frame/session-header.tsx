@@ -15,7 +15,7 @@ import { Button } from "../../kit/button.tsx";
 import { ConfirmDialog } from "../../kit/confirm-dialog.tsx";
 import { IconButton } from "../../kit/icon-button.tsx";
 import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../kit/menu.tsx";
-import { PageHeader } from "./page-header.tsx";
+import { PageHeader } from "../../kit/page-header.tsx";
 
 export interface SessionHeaderProps {
   session: SessionSummary | null;

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
-import { useSplitCell } from "../../client/split-cell.ts";
-import { useSidebarHidden } from "../../client/use-sidebar-hidden.ts";
-import { isMacDesktop } from "../../client/window-kind.ts";
-import { classNames } from "../../kit/class-names.ts";
+import { useSplitCell } from "../client/split-cell.ts";
+import { useSidebarHidden } from "../client/use-sidebar-hidden.ts";
+import { isMacDesktop } from "../client/window-kind.ts";
+import { classNames } from "./class-names.ts";
 
 /** A page's top bar. The window can be moved by it; its buttons are exempt. */
 export function PageHeader({ children }: { children: ReactNode }) {

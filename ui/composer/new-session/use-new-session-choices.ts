@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { useMcpStatus } from "../../client/connector-queries.ts";
 import { useSettings } from "../../client/settings-queries.ts";
-import type { AddMenuChoices } from "../../composer/add-menu/add-menu-choices.ts";
-import { useChatImageModels } from "../../composer/add-menu/use-chat-image-models.ts";
-import type { SessionStart } from "../use-session-starter.ts";
+import type { AddMenuChoices } from "../add-menu/add-menu-choices.ts";
+import { useChatImageModels } from "../add-menu/use-chat-image-models.ts";
+import type { SessionStart } from "./use-session-starter.ts";
 
 /** What the + menu offers before there is a session; the screen keeps it until it makes one. */
 export function useNewSessionChoices() {
