@@ -1,4 +1,5 @@
 import { SHARE_PARALLEL } from "../coop/sharing/share-limits.ts";
+import { messageOf } from "../message-of.ts";
 import { listedModel } from "./known-models/listed-model.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance, StreamEvent } from "./model-adapter.ts";
 import { PROVIDERS_FIX } from "./provider-errors.ts";
@@ -43,11 +44,20 @@ export function createSharedAdapter(
       modelsAtOnce: Number.POSITIVE_INFINITY,
     }),
     async *stream(request) {
-      const link = await linkNow();
-      yield* link ? link.stream(request, readBlob) : missingRecord();
+      const link = await linkNow().catch((error: unknown) => ({ unreadable: messageOf(error) }));
+      if (!link) yield* missingRecord();
+      else if ("unreadable" in link) yield unreadable(link.unreadable);
+      else yield* link.stream(request, readBlob);
     },
   };
 }
+
+/** A keyring may be locked now, and open in a moment. */
+const unreadable = (message: string): StreamEvent => ({
+  type: "finish",
+  reason: "error",
+  error: { code: "provider_offline", message, retryable: true },
+});
 
 function* missingRecord(): Generator<StreamEvent, void, undefined> {
   const error = {

@@ -28,21 +28,23 @@ export const sharingName = ({ surface }: BackendPlatform) => ({
 
 export function shareHostDependencies(services: Services): ShareHostDeps {
   const { platform, settings, secrets, providers, accounts } = services;
-  const stored = (id: string) => secrets.get(id).catch(() => undefined);
+  /** Records of a form that this version doesn't know are kept for the one that wrote them. */
+  let unknown: readonly unknown[] = [];
   return {
-    load: async () =>
-      arr(parseJson((await stored(SHARES.id)) ?? "")).flatMap(
-        (record) => ShareRecord.safeParse(record).data ?? [],
-      ),
+    load: async () => {
+      const records = arr(parseJson((await secrets.get(SHARES.id)) ?? ""));
+      unknown = records.filter((record) => !ShareRecord.safeParse(record).success);
+      return records.flatMap((record) => ShareRecord.safeParse(record).data ?? []);
+    },
     save: async (shares) => {
-      await secrets.set({ ...SHARES, value: JSON.stringify(shares) });
+      await secrets.set({ ...SHARES, value: JSON.stringify([...shares, ...unknown]) });
     },
     relayUrl: () => coopRelayUrl(platform),
     createRoom,
     deleteRoom,
     openRoom: openShareRoom,
     staticKey: keptKey(async () => {
-      const text = await stored(KEY.id);
+      const text = await secrets.get(KEY.id);
       if (text) return parseStaticKey(text);
       const key = generateStaticKey();
       await secrets.set({ ...KEY, value: serializeStaticKey(key) });

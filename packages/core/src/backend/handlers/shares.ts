@@ -14,7 +14,8 @@ const LONGEST_NAME = 120;
 export const shareHandlers: HandlerFamily = (services) => {
   const { shareHost, sharedLinks } = services;
   return {
-    "shares.list": () => shareHost.list(),
+    "shares.list": () =>
+      failureAs("share_failed", "The shares can’t be read.", () => shareHost.list()),
     "shares.create": (wanted) =>
       failureAs("share_failed", "The share could not be made.", () => shareHost.create(wanted)),
     "shares.revoke": async ({ id }) => {
@@ -29,7 +30,8 @@ export const shareHandlers: HandlerFamily = (services) => {
     "shares.redeem": ({ code }) =>
       failureAs("share_failed", "The code could not be redeemed.", () => redeem(services, code)),
     "shares.received": async ({ providerId }) => {
-      const link = await sharedLinks.get(providerId);
+      const unreadable = "The share’s details can’t be read.";
+      const link = await failureAs("share_failed", unreadable, () => sharedLinks.get(providerId));
       if (!link) return null;
       const { share, ended } = link.terms;
       return { terms: share, ...(ended !== undefined && { ended }) };

@@ -219,9 +219,10 @@ export class CoopGateway {
   ): Promise<void> {
     const { secrets, clock = systemClock } = this.#deps;
     for (let isFirst = true; !mirror.ended && !signal.aborted; isFirst = false) {
-      const secret = await secrets.get(mirror.membership.pskSecret);
-      if (!secret) return this.#ends.end(mirror, { copy: false, reason: "ended" });
       try {
+        // Fails while the keyring is locked, which says nothing of what is in it.
+        const secret = await secrets.get(mirror.membership.pskSecret);
+        if (!secret) return await this.#ends.end(mirror, { copy: false, reason: "ended" });
         await recallChoice(mirror, secrets);
         const link = await this.#connector.reach(mirror, secret, signal);
         if (mirror.ended || signal.aborted) return link.close();
@@ -261,7 +262,9 @@ export class CoopGateway {
 
 /** Whether no later attempt can succeed: the room is closed to the person, or the host refused them. */
 function isFinal(error: unknown): boolean {
-  return error instanceof CoopError ? FINAL.includes(error.code) : isAnswer(error);
+  if (error instanceof CoopError) return FINAL.includes(error.code);
+  // A keyring that is locked, here or at the host's, may be open a minute later.
+  return isAnswer(error) && !isAnswer(error, "secret_store");
 }
 
 const OFF_ON_SERVER = "An admin turned off co-op with other computers on this server.";

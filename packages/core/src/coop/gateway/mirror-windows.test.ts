@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import type { SessionSummary } from "@velmora/protocol/domain";
+import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { expect, test } from "vitest";
 import { gatewayDependencies } from "../../backend/areas/gateway-dependencies.ts";
 import { ScriptedClock } from "../../scripted-clock.ts";
@@ -98,12 +99,21 @@ test("at the start a host that can’t be reached is tried again, unless the key
   const clock = new ScriptedClock();
   const logged: string[] = [];
   const log = (message: string) => logged.push(message);
-  const gateway = new CoopGateway({ ...gatewayDependencies(services), clock, log });
+  const dependencies = gatewayDependencies(services);
+  let isLocked = true;
+  const get = async (id: string) => {
+    if (isLocked) throw appError("secret_store", "The keyring is locked.");
+    return dependencies.secrets.get(id);
+  };
+  const secrets = { ...dependencies.secrets, get };
+  const gateway = new CoopGateway({ ...dependencies, secrets, clock, log });
   gateway.resume();
   await until(() => expect(clock.waits.length).toBeGreaterThan(1));
+  expect(gateway.list(userId).filter(({ coop }) => coop?.ended)).toEqual([]);
+  isLocked = false;
   await relay.comeBack();
   await until(() => expect(gateway.connectedFor(userId)).toBe(true));
-  expect(logged).toEqual([`couldn't join ${second} again`]);
+  expect(logged).toEqual([first, second].map((id) => `couldn't join ${id} again`));
   const ended = gateway.list(userId).filter(({ coop }) => coop?.ended);
   expect(ended.map(({ id }) => id)).toEqual([first]);
   gateway.shutdown();

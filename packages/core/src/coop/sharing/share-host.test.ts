@@ -206,3 +206,25 @@ test("says why a provider can’t be shared", async () => {
   await expect(off.create(wanted)).rejects.toThrow("Sharing needs the co-op relay");
   expect(await host.list()).toEqual([]);
 });
+
+test("shares that can’t be read at the start open later, and nothing is saved meanwhile", async () => {
+  const { run, redeem, clock, stored } = await trialSharer();
+  const before = await run();
+  const record = await redeem((await before.create(wanted)).code);
+  before.close();
+  const kept = stored();
+  let tries = 0;
+  const load = async () => {
+    if (++tries === 1) throw new Error("The keyring is locked.");
+    return structuredClone([...kept]);
+  };
+  const starting = run({ load });
+  await until(() => expect(tries).toBe(1));
+  expect(stored()).toBe(kept);
+  await until(() => {
+    clock.pass(MINUTE);
+    expect(tries).toBe(2);
+  });
+  await starting;
+  expect(await (await stranger(record)).ask(request())).toEqual({ type: "finish", reason: "end" });
+});

@@ -15,11 +15,11 @@ import type { openShareRoom } from "./share-relay.ts";
 
 /** How long shares that ended are listed. */
 const LISTED_MS = 30 * 24 * 60 * 60_000;
-/** Before a relay that couldn't be reached at the start is tried again. */
+/** Before a relay that couldn't be reached at the start is tried again, or a locked keyring. */
 const RETRY_MS = 60_000;
 
 export interface ShareHostDeps extends Omit<OpenShareDeps, "used" | "answered">, NewShareDeps {
-  /** Answers an empty list when nothing readable is stored. */
+  /** Fails while the list can't be read, as with a keyring that is still locked. */
   readonly load: () => Promise<ShareRecord[]>;
   readonly save: (shares: readonly ShareRecord[]) => Promise<void>;
   readonly clock: OpenShareDeps["clock"];
@@ -42,9 +42,19 @@ export class ShareHost {
     this.#deps = deps;
   }
 
-  /** Opens the rooms of all shares that go on. */
+  /** Opens the rooms of all shares that go on, as soon as they can be read. */
   async start(): Promise<void> {
-    for (const share of await this.#shares()) void this.#reopen(share);
+    const { clock, log } = this.#deps;
+    const { signal } = this.#closed;
+    for (let isFirst = true; !signal.aborted; isFirst = false) {
+      try {
+        for (const share of await this.#shares()) void this.#reopen(share);
+        return;
+      } catch (error) {
+        if (isFirst) log(`Shares could not be read: ${messageOf(error)}`);
+      }
+      await clock.sleep(RETRY_MS, signal);
+    }
   }
 
   async list(): Promise<ProviderShare[]> {
@@ -87,7 +97,9 @@ export class ShareHost {
   }
 
   async providerRemoved(providerId: string): Promise<void> {
-    const shares = (await this.#shares()).filter((share) => share.providerId === providerId);
+    // Those that can't be read now have nothing to offer later.
+    const all = await this.#shares().catch(() => []);
+    const shares = all.filter((share) => share.providerId === providerId);
     await Promise.all(shares.map((share) => this.#end(share, "The provider was removed.")));
   }
 
@@ -212,8 +224,12 @@ export class ShareHost {
 
   // ---- What is kept ----
 
+  /** What can't be read is unknown, not empty: nothing is saved over it, and the next one tries again. */
   #shares(): Promise<ShareRecord[]> {
-    this.#loading ??= this.#deps.load();
+    this.#loading ??= this.#deps.load().catch((error) => {
+      this.#loading = null;
+      throw error;
+    });
     return this.#loading;
   }
 

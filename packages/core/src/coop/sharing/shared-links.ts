@@ -20,12 +20,15 @@ export class SharedLinks {
     this.#deps = deps;
   }
 
-  /** Null for a provider of which nothing is stored. */
+  /** Null for a provider of which nothing is stored. Fails while that can't be read. */
   get(providerId: string): Promise<SharedLink | null> {
     const known = this.#links.get(providerId);
     if (known) return known;
     const link = this.#load(providerId);
     this.#links.set(providerId, link);
+    link.catch(() => {
+      if (this.#links.get(providerId) === link) this.#links.delete(providerId);
+    });
     return link;
   }
 
@@ -44,13 +47,16 @@ export class SharedLinks {
   }
 
   #forget(providerId: string): void {
-    void this.#links.get(providerId)?.then((link) => link?.close());
+    this.#links.get(providerId)?.then(
+      (link) => link?.close(),
+      () => {},
+    );
     this.#links.delete(providerId);
   }
 
   async #load(providerId: string): Promise<SharedLink | null> {
     const { secrets, warn } = this.#deps;
-    const stored = await secrets.get(secretId(providerId)).catch(() => undefined);
+    const stored = await secrets.get(secretId(providerId));
     const { data: record } = ReceivedShare.safeParse(parseJson(stored ?? ""));
     if (!record) return null;
     const save = (changed: ReceivedShare) => {
