@@ -1,31 +1,22 @@
 import { useNavigate, useParams } from "@tanstack/react-router";
 import { useState } from "react";
 import { useIsUnifiedChat } from "../client/app-info.ts";
-import { rpcClient } from "../client/rpc-client.ts";
 import { useUiStore } from "../client/ui-store.ts";
 import type { ComposerCommand } from "../composer/composer-command.ts";
-import { MessageComposer } from "../composer/message-composer.tsx";
-import { ModelEffortControls } from "../composer/models/model-effort-controls.tsx";
 import { ArtifactPanel } from "../conversation/artifacts/artifact-panel.tsx";
-import { PendingInteractionView } from "../conversation/asks/pending-interaction-view.tsx";
-import { useAnswerWithGroups } from "../conversation/coop/answer-with-groups.ts";
-import { AnswerWithMenu } from "../conversation/coop/answer-with-menu.tsx";
 import { CoopContext } from "../conversation/coop/coop-context.ts";
-import { coopReadOnlyNotice, guestSlashCommands } from "../conversation/coop/guest-composer.ts";
-import { TypingLine } from "../conversation/coop/typing-line.tsx";
 import { ImageRefProvider } from "../conversation/markdown/image-refs-provider.tsx";
 import { StatusLine } from "../conversation/status-line.tsx";
 import { classNames } from "../kit/class-names.ts";
 import { FileDropZone } from "../kit/file-drop-zone.tsx";
-import { GoalBar } from "./commands/goal-bar.tsx";
 import { goalCommand } from "./commands/goal-command.ts";
 import { announceLoops, loopCommand } from "./commands/loop-command.ts";
 import { CoopNoticeBand } from "./frame/coop-notice-band.tsx";
 import { CoworkOffer } from "./frame/cowork-offer.tsx";
 import { LoadFailure } from "./frame/load-failure.tsx";
+import { SessionComposer } from "./frame/session-composer.tsx";
 import { SessionHeader } from "./frame/session-header.tsx";
 import { TranscriptColumn } from "./frame/transcript-column.tsx";
-import { updateSession } from "./frame/update-session.ts";
 import { useSessionChoices } from "./frame/use-session-choices.ts";
 import { useSessionModel } from "./frame/use-session-model.ts";
 import { type SessionPage, useSessionPage } from "./frame/use-session-page.ts";
@@ -91,72 +82,28 @@ export default function ChatPage() {
 }
 
 function ChatComposer({ sessionId, page }: { sessionId: string; page: SessionPage }) {
-  const { live, session, coop, isGuest, outbox, attachments } = page;
+  const { session, coop, isGuest } = page;
   const [isModelOpen, setIsModelOpen] = useState(false);
   const model = useSessionModel(session, coop);
   const choices = useSessionChoices(isGuest ? null : session);
-  const answerModels = useAnswerWithGroups(coop).flatMap(({ models }) => models);
   const commands = useChatCommands(sessionId, page, () => setIsModelOpen(true));
-  const hasGoal = useIsUnifiedChat() && !coop.shared && session?.goal;
+  const isUnified = useIsUnifiedChat();
 
   return (
-    <MessageComposer
-      ref={page.composer}
-      variant="reply"
-      autoFocus
-      draftKey={page.draftKey}
-      temporary={Boolean(session?.temporary)}
-      attachments={attachments}
+    <SessionComposer
+      sessionId={sessionId}
+      page={page}
+      mode="chat"
       {...choices}
       model={model}
-      anyModel={isGuest}
-      readOnly={coopReadOnlyNotice(coop)}
-      answerModels={answerModels}
-      onTyping={coop.typing}
-      above={
-        coop.shared ? (
-          <TypingLine live={live} coop={coop} />
-        ) : (
-          hasGoal && <GoalBar sessionId={sessionId} goal={hasGoal} />
-        )
-      }
-      dock={
-        live.pending && (
-          <PendingInteractionView
-            key={live.pending.id}
-            docked
-            sessionId={sessionId}
-            pending={live.pending}
-          />
-        )
-      }
-      streaming={page.busy}
-      commands={guestSlashCommands(coop, commands)}
-      onSubmit={outbox.send}
-      onStop={outbox.stop}
+      modelOpen={isModelOpen}
+      onModelOpenChange={setIsModelOpen}
+      showsGoal={isUnified}
+      commands={commands}
       footerCenter={
         session?.temporary
           ? "Deleted when you leave · AI can make mistakes."
           : "AI can make mistakes."
-      }
-      footerEnd={
-        isGuest ? (
-          <AnswerWithMenu coop={coop} open={isModelOpen} onOpenChange={setIsModelOpen} />
-        ) : (
-          <ModelEffortControls
-            sessionId={sessionId}
-            mode="chat"
-            model={model}
-            effort={session?.effort ?? null}
-            thinking={session?.thinking}
-            onModelChange={(ref) => updateSession(sessionId, { model: ref })}
-            onEffortChange={(effort) =>
-              rpcClient.call("sessions.update", { id: sessionId, effort })
-            }
-            modelOpen={isModelOpen}
-            onModelOpenChange={setIsModelOpen}
-          />
-        )
       }
     />
   );

@@ -1,0 +1,111 @@
+import type { ModelInfo } from "@velmora/protocol/models";
+import type { Mode } from "@velmora/protocol/settings";
+import { rpcClient } from "../../client/rpc-client.ts";
+import { useIsActiveCell } from "../../client/split-cell.ts";
+import type { ComposerCommand } from "../../composer/composer-command.ts";
+import { MessageComposer, type MessageComposerProps } from "../../composer/message-composer.tsx";
+import { ModelEffortControls } from "../../composer/models/model-effort-controls.tsx";
+import { PendingInteractionView } from "../../conversation/asks/pending-interaction-view.tsx";
+import { useAnswerWithGroups } from "../../conversation/coop/answer-with-groups.ts";
+import { AnswerWithMenu } from "../../conversation/coop/answer-with-menu.tsx";
+import { coopReadOnlyNotice, guestSlashCommands } from "../../conversation/coop/guest-composer.ts";
+import { TypingLine } from "../../conversation/coop/typing-line.tsx";
+import { GoalBar } from "../commands/goal-bar.tsx";
+import { updateSession } from "./update-session.ts";
+import type { SessionPage } from "./use-session-page.ts";
+
+type OwnProps = Pick<
+  MessageComposerProps,
+  | "compact"
+  | "connectors"
+  | "research"
+  | "imageModel"
+  | "placeholder"
+  | "suggestion"
+  | "workspaceId"
+  | "onKeyDown"
+  | "footerStart"
+  | "footerCenter"
+>;
+
+export interface SessionComposerProps extends OwnProps {
+  sessionId: string;
+  page: SessionPage;
+  mode: Mode;
+  model: ModelInfo | undefined;
+  modelOpen: boolean;
+  onModelOpenChange: (open: boolean) => void;
+  /** Guests keep the few that are for everybody. */
+  commands: readonly ComposerCommand[];
+  showsGoal: boolean;
+  /** Shows a plan that waits for approval beside the conversation. */
+  onOpenPlan?: (() => void) | undefined;
+}
+
+/** The message box of an open conversation, for whoever takes part in it. */
+export function SessionComposer(props: SessionComposerProps) {
+  const { sessionId, page, mode, modelOpen, onModelOpenChange, ...rest } = props;
+  const { model, commands, showsGoal, onOpenPlan, ...own } = rest;
+  const { live, session, coop, isGuest, outbox } = page;
+  // Focus makes a cell the active one, which only the person may change.
+  const isActiveCell = useIsActiveCell();
+  const answerModels = useAnswerWithGroups(coop).flatMap(({ models }) => models);
+  const goal = showsGoal && session?.goal;
+  return (
+    <MessageComposer
+      {...own}
+      ref={page.composer}
+      variant="reply"
+      autoFocus={isActiveCell}
+      draftKey={page.draftKey}
+      temporary={Boolean(session?.temporary)}
+      attachments={page.attachments}
+      model={model}
+      anyModel={isGuest}
+      readOnly={coopReadOnlyNotice(coop)}
+      answerModels={answerModels}
+      onTyping={coop.typing}
+      above={
+        coop.shared ? (
+          <TypingLine live={live} coop={coop} />
+        ) : (
+          goal && <GoalBar sessionId={sessionId} goal={goal} />
+        )
+      }
+      dock={
+        live.pending && (
+          <PendingInteractionView
+            key={live.pending.id}
+            docked
+            sessionId={sessionId}
+            pending={live.pending}
+            onOpenPlan={onOpenPlan}
+          />
+        )
+      }
+      streaming={page.busy}
+      commands={guestSlashCommands(coop, commands)}
+      onSubmit={outbox.send}
+      onStop={outbox.stop}
+      footerEnd={
+        isGuest ? (
+          <AnswerWithMenu coop={coop} open={modelOpen} onOpenChange={onModelOpenChange} />
+        ) : (
+          <ModelEffortControls
+            sessionId={sessionId}
+            mode={mode}
+            model={model}
+            effort={session?.effort ?? null}
+            thinking={session?.thinking}
+            onModelChange={(ref) => updateSession(sessionId, { model: ref })}
+            onEffortChange={(effort) =>
+              rpcClient.call("sessions.update", { id: sessionId, effort })
+            }
+            modelOpen={modelOpen}
+            onModelOpenChange={onModelOpenChange}
+          />
+        )
+      }
+    />
+  );
+}
