@@ -82,7 +82,7 @@ test("a server works with what a desktop app lends it, and with nothing else", {
     window.call("workspaces.addLocal", { path: project }),
   );
   const read = () => window.call("workspaces.readFile", { workspaceId, path: "notes.md" });
-  expect(await read()).toMatchObject({ content: "Buy milk\n" });
+  expect(await until(read)).toMatchObject({ content: "Buy milk\n" });
   await expect(window.call("workspaces.addLocal", { path: other })).rejects.toThrow(
     `${other} isn't a folder you opened in ${device.name}'s desktop app.`,
   );
@@ -140,7 +140,9 @@ test("a server works with what a desktop app lends it, and with nothing else", {
   await until(async () =>
     expect(await back.call("account.devices", {})).toMatchObject([{ online: true }]),
   );
-  const file = await back.call("workspaces.readFile", { workspaceId, path: "notes.md" });
+  const file = await until(() =>
+    back.call("workspaces.readFile", { workspaceId, path: "notes.md" }),
+  );
   expect(file).toMatchObject({ content: "Buy milk\n" });
   expect(await desktop.shutDown()).toBe(0);
 });

@@ -67,7 +67,7 @@ test("a computer is shared on its network with a password of its own", patient, 
   const page = await open({ at: here, route: "/?settings=connection" });
   const share = page.getByRole("switch", { name: "Let other devices use Velmora here" });
   await share.click();
-  const port = page.getByLabel("Port");
+  const port = page.getByLabel("Port", { exact: true });
   await page.getByLabel("Password").fill("correct horse battery");
   await port.fill("80");
   await page.getByRole("button", { name: "Share", exact: true }).click();
