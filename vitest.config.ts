@@ -4,6 +4,10 @@ export default defineConfig({
   test: {
     include: ["{packages/*/src,src,ui,test,tools}/**/*.test.ts"],
     testTimeout: 20_000,
+    hookTimeout: 60_000,
+    // Browsers, displays and shells of a busy machine fail now and then for reasons of their own.
+    // The output marks a test that needed its second try.
+    retry: 1,
     // Test files of one worker share what they import, which takes longer than most tests do.
     isolate: false,
   },

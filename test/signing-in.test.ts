@@ -37,6 +37,8 @@ const says = (page: Page, text: string) => page.getByText(text).waitFor();
 
 /** Goes to a page that only people who are signed in see. */
 async function isIn(page: Page): Promise<void> {
+  // Signing in may load the page anew, which would take the next address away with it.
+  await page.getByLabel("Sidebar", { exact: true }).waitFor();
   await page.evaluate("location.hash = '#/link'");
   await says(page, "Sign in a terminal");
 }
