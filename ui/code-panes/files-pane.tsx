@@ -16,7 +16,7 @@ import { FolderNote } from "./folder-note.tsx";
 import type { PaneContentProps } from "./pane-files.ts";
 
 export default function FilesPane(props: PaneContentProps) {
-  const { frame, folder, files, onFiles, mention, openTerminal } = props;
+  const { frame, folder, files, onFiles, mention, openTerminal, openInBrowser } = props;
   const [filter, setFilter] = useState("");
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const field = useRef<HTMLInputElement>(null);
@@ -70,6 +70,7 @@ export default function FilesPane(props: PaneContentProps) {
           open: (path, line) => onFiles(withOpenFile(files, path, line)),
           attach: mention,
           openTerminal,
+          openInBrowser,
         }}
       >
         <div className="@container flex min-h-0 flex-1 flex-col">

@@ -4,7 +4,7 @@ import type { ArtifactSummary, WorkspaceSummary } from "@velmora/protocol/worksp
 import type { ArtifactViewState } from "./artifact-view.ts";
 import type { PaneFrameInfo } from "./dock/pane-frame.tsx";
 import type { OpenFilesState } from "./files/open-files.ts";
-import type { WorkQueue } from "./terminal/work-queue.ts";
+import type { WorkQueue } from "./work-queue.ts";
 
 export interface TerminalWork {
   readonly commands: WorkQueue<string>;
@@ -30,6 +30,10 @@ export interface PaneContentProps {
   readonly onFiles: (files: OpenFilesState) => void;
   /** What waits for the Terminal pane. */
   readonly terminalWork: TerminalWork;
+  /** The addresses that wait for the Browser pane. */
+  readonly browserPages: WorkQueue<string>;
+  /** Shows a file of the folder in the Browser pane; null where that can't be. */
+  readonly openInBrowser: ((path: string) => void) | null;
   /** Opens a shell in a folder. */
   readonly openTerminal: (dir: string) => void;
   readonly artifactView: ArtifactViewState;

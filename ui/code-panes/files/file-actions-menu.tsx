@@ -4,6 +4,7 @@ import { desktopBridge, platform } from "../../client/platform.ts";
 import { workspaceEnvironmentHere } from "../../client/workspace-environment.ts";
 import { MenuContent, MenuItem, MenuRoot, MenuSeparator } from "../../kit/menu.tsx";
 import { Submenu } from "../../kit/submenu.tsx";
+import { isBrowserViewable } from "../browser/serve-to-browser-pane.ts";
 import { useFiles } from "./files-context.ts";
 
 const editors = { cursor: "Cursor", vscode: "VS Code" } as const;
@@ -25,7 +26,7 @@ const copy = async (text: string) => {
 };
 
 export function FileActionsMenu({ path, isFolder, anchor, onClose }: FileActionsMenuProps) {
-  const { folder, attach, openTerminal } = useFiles();
+  const { folder, attach, openTerminal, openInBrowser } = useFiles();
   const { root } = folder;
   const separator = root.includes("\\") ? "\\" : "/";
   const absolute = [root, ...path.split("/")].join(separator);
@@ -34,6 +35,8 @@ export function FileActionsMenu({ path, isFolder, anchor, onClose }: FileActions
     folder.available && workspaceEnvironmentHere(folder) === "local"
       ? desktopBridge?.files
       : undefined;
+
+  const showInBrowser = !isFolder && isBrowserViewable(path) ? openInBrowser : null;
 
   const openIn = async (editor: keyof typeof editors) => {
     if (!(await files?.openIn(editor, absolute)))
@@ -52,14 +55,23 @@ export function FileActionsMenu({ path, isFolder, anchor, onClose }: FileActions
           <MenuItem onClick={() => copy(path)}>Relative path</MenuItem>
           <MenuItem onClick={() => copy(name)}>Filename</MenuItem>
         </Submenu>
-        {files && (
+        {(files || showInBrowser) && (
           <>
             <MenuSeparator />
             <Submenu label="Open in">
-              <MenuItem onClick={() => openIn("cursor")}>{editors.cursor}</MenuItem>
-              <MenuItem onClick={() => openIn("vscode")}>{editors.vscode}</MenuItem>
+              {showInBrowser && (
+                <MenuItem onClick={() => showInBrowser(path)}>Browser pane</MenuItem>
+              )}
+              {files && (
+                <>
+                  <MenuItem onClick={() => openIn("cursor")}>{editors.cursor}</MenuItem>
+                  <MenuItem onClick={() => openIn("vscode")}>{editors.vscode}</MenuItem>
+                </>
+              )}
             </Submenu>
-            <MenuItem onClick={reveal}>{revealLabels[platform] ?? "Show in folder"}</MenuItem>
+            {files && (
+              <MenuItem onClick={reveal}>{revealLabels[platform] ?? "Show in folder"}</MenuItem>
+            )}
           </>
         )}
         {isFolder && (

@@ -8,6 +8,7 @@ export interface FilesActions {
   readonly open: (path: string, line?: number) => void;
   /** Names a file or folder in the message box. */
   readonly attach: (path: string) => void;
+  readonly openInBrowser: ((path: string) => void) | null;
   readonly openTerminal: (dir: string) => void;
 }
 

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import type { WorkQueue } from "../work-queue.ts";
 import type { TerminalHandle } from "./terminal-panel.tsx";
-import type { WorkQueue } from "./work-queue.ts";
 
 export interface PaneTerminal {
   /** Never used again in the same pane. */

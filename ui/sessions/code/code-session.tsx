@@ -42,7 +42,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
   const workspaceId = folder?.available ? folder.id : undefined;
   useFolderRefresh(workspaceId, live, session?.status === "running");
   const [view, chooseView] = useTranscriptView(scroll);
-  const shown = useCodePanes(panes, live, folder?.root ?? null);
+  const shown = useCodePanes(panes, live, folder);
   const { openTasks } = shown;
   const keptAwake = useKeptAwake();
 

@@ -1,22 +1,34 @@
-import type { ArtifactSummary } from "@velmora/protocol/workspaces";
+import type { ArtifactSummary, WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { useEffect, useMemo, useRef, useState } from "react";
+import { toastError } from "../../client/toast-error.ts";
 import {
   type ArtifactViewState,
   emptyArtifactView,
   latestArtifact,
 } from "../../code-panes/artifact-view.ts";
 import {
+  canServeToBrowserPane,
+  serveToBrowserPane,
+} from "../../code-panes/browser/serve-to-browser-pane.ts";
+import { useOpenPreviewResults } from "../../code-panes/browser/use-open-preview-results.ts";
+import { availablePaneKinds } from "../../code-panes/dock/pane-kinds.ts";
+import {
   noOpenFiles,
   type OpenFilesState,
   withOpenFile,
 } from "../../code-panes/files/open-files.ts";
-import { createWorkQueue } from "../../code-panes/terminal/work-queue.ts";
+import { createWorkQueue } from "../../code-panes/work-queue.ts";
 import type { SessionState } from "../../conversation/session-state.ts";
 import { type FolderRoot, relativeToRoot } from "../../conversation/steps/file-paths.ts";
 import type { Panes } from "./use-pane-layout.ts";
 
 /** What the panes show, kept here so that it outlasts them, and the ways in which they open by themselves. */
-export function useCodePanes(panes: Panes, live: SessionState, root: FolderRoot) {
+export function useCodePanes(
+  panes: Panes,
+  live: SessionState,
+  folder: WorkspaceSummary | undefined,
+) {
+  const root: FolderRoot = folder?.root ?? null;
   const [files, onFiles] = useState<OpenFilesState>(noOpenFiles);
   const [shownTask, showTask] = useState<string | null>(null);
   const [artifactView, setArtifactView] = useState<ArtifactViewState>(emptyArtifactView);
@@ -37,6 +49,20 @@ export function useCodePanes(panes: Panes, live: SessionState, root: FolderRoot)
     terminalWork.commands.push(command);
     panes.open("terminal");
   };
+  const browserPages = useMemo(() => createWorkQueue<string>(), []);
+  const showPage = (address: string) => {
+    browserPages.push(address);
+    panes.open("browser");
+  };
+  const openInBrowser =
+    folder?.available && canServeToBrowserPane()
+      ? (path: string) => void serveToBrowserPane(folder.id, path).then(showPage).catch(toastError)
+      : null;
+  useOpenPreviewResults(live.messages, live.status === "ready", (target) => {
+    if (!availablePaneKinds.includes("browser")) return;
+    if (target.kind === "url") showPage(target.url);
+    else openInBrowser?.(target.path);
+  });
   const openPath = (path: string) => {
     const relative = relativeToRoot(path, root).replaceAll("\\", "/");
     onFiles((before) => withOpenFile(before, relative));
@@ -80,6 +106,8 @@ export function useCodePanes(panes: Panes, live: SessionState, root: FolderRoot)
       showTask,
       terminalWork,
       openTerminal,
+      browserPages,
+      openInBrowser,
       artifactView,
       onArtifactView: (change: Partial<ArtifactViewState>) =>
         setArtifactView((view) => ({ ...view, ...change })),

@@ -1,6 +1,6 @@
-import { createSignal } from "../../client/signal.ts";
+import { createSignal } from "../client/signal.ts";
 
-/** Things that wait until the Terminal pane takes them: commands to run, folders to open a shell in. */
+/** Things that wait until a pane takes them: commands to run, folders for a shell, pages to show. */
 export interface WorkQueue<Item> {
   readonly push: (item: Item) => void;
   /** All that wait, which empties the queue. */
