@@ -1,7 +1,11 @@
 import { toast } from "sonner";
 import { copyText } from "../../client/copy-text.ts";
 import { desktopBridge, platform } from "../../client/platform.ts";
-import { workspaceEnvironmentHere } from "../../client/workspace-environment.ts";
+import {
+  absolutePath,
+  isOnThisComputer,
+  revealWorkspaceFile,
+} from "../../client/workspace-files.ts";
 import { MenuContent, MenuItem, MenuRoot, MenuSeparator } from "../../kit/menu.tsx";
 import { Submenu } from "../../kit/submenu.tsx";
 import { isBrowserViewable } from "../browser/serve-to-browser-pane.ts";
@@ -27,24 +31,15 @@ const copy = async (text: string) => {
 
 export function FileActionsMenu({ path, isFolder, anchor, onClose }: FileActionsMenuProps) {
   const { folder, attach, openTerminal, openInBrowser } = useFiles();
-  const { root } = folder;
-  const separator = root.includes("\\") ? "\\" : "/";
-  const absolute = [root, ...path.split("/")].join(separator);
+  const absolute = absolutePath(folder, path);
   const name = path.split("/").at(-1) ?? path;
-  const files =
-    folder.available && workspaceEnvironmentHere(folder) === "local"
-      ? desktopBridge?.files
-      : undefined;
+  const files = folder.available && isOnThisComputer(folder) ? desktopBridge?.files : undefined;
 
   const showInBrowser = !isFolder && isBrowserViewable(path) ? openInBrowser : null;
 
   const openIn = async (editor: keyof typeof editors) => {
     if (!(await files?.openIn(editor, absolute)))
       toast.error(`Couldn’t open ${name} in ${editors[editor]}. Is it installed?`);
-  };
-  const reveal = async () => {
-    if (!(await files?.reveal(absolute)))
-      toast.error(`${name} isn’t in a folder you opened on this computer.`);
   };
   return (
     <MenuRoot open={anchor !== null} onOpenChange={(open) => !open && onClose()}>
@@ -70,7 +65,9 @@ export function FileActionsMenu({ path, isFolder, anchor, onClose }: FileActions
               )}
             </Submenu>
             {files && (
-              <MenuItem onClick={reveal}>{revealLabels[platform] ?? "Show in folder"}</MenuItem>
+              <MenuItem onClick={() => revealWorkspaceFile(folder, { name, path })}>
+                {revealLabels[platform] ?? "Show in folder"}
+              </MenuItem>
             )}
           </>
         )}
