@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { SessionRepo } from "@velmora/core/sessions/session-repo";
 import { openDatabase } from "@velmora/core/store/open-database";
+import { writeUsage } from "./usage.ts";
 
 const DAY = 24 * 60 * 60_000;
 
@@ -19,7 +20,11 @@ export async function writePast(
       const { id } = await sessions.create({ userId, mode, title: `Conversation ${number}` });
       all.set(id, number / 20);
     }
+    const people = database
+      .all<{ id: string }>("SELECT id FROM users ORDER BY created_at")
+      .map(({ id }) => id);
     database.transaction(() => {
+      writeUsage(database, people);
       for (const [id, days] of all) {
         const before = Math.round(days * DAY);
         const move = "SET created_at = created_at - ?, updated_at = updated_at - ? WHERE id = ?";

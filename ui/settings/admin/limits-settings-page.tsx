@@ -1,5 +1,11 @@
-import { PageInProgress } from "../page-in-progress.tsx";
+import { LimitsForEveryone } from "../limits/limits-for-everyone.tsx";
+import { LimitsPeopleSection } from "../limits/limits-people-section.tsx";
 
 export function LimitsSettingsPage() {
-  return <PageInProgress />;
+  return (
+    <>
+      <LimitsForEveryone />
+      <LimitsPeopleSection id="limits.people" />
+    </>
+  );
 }
