@@ -5,6 +5,10 @@ import type { Backend } from "@velmora/core/backend/create-backend";
 import { readRequest } from "@velmora/core/http/read-request";
 import { sendJson } from "@velmora/core/network/answers";
 import { cookieToken, isSameOrigin } from "@velmora/core/network/request-sender";
+import {
+  OAUTH_CALLBACK_PATH,
+  sendSignInOutcome,
+} from "@velmora/core/providers/sign-in/loopback-callback";
 import { APP } from "@velmora/protocol/app";
 import { appError, RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { OIDC_PATH } from "@velmora/protocol/ws-auth";
@@ -37,7 +41,13 @@ export function browserDoor(backend: () => Backend): Door {
   return {
     client: webClient,
     token: cookieToken,
-    answer: (request, response, path) => signInRoutes(backend())(request, response, path),
+    async answer(request, response, path) {
+      if (path !== OAUTH_CALLBACK_PATH) return signInRoutes(backend())(request, response, path);
+      const { searchParams } = new URL(request.url ?? "", originOf(request));
+      const me = backend().authenticate(cookieToken(request) ?? "")?.user.id ?? null;
+      sendSignInOutcome(response, await backend().finishSignIn(searchParams, me));
+      return true;
+    },
   };
 }
 

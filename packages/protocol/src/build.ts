@@ -91,16 +91,23 @@ export const SIGN_IN_CLIENTS = {
 
 /**
  * Outside services: `api` is the base address of requests, without the version that a client adds
- * itself, and `keys` the page where people get an API key.
+ * itself, `keys` the page where people get an API key, and `tools` the service's MCP server.
  */
 export const SERVICES = {
   anthropic: { api: "https://api.anthropic.com" },
   azureOpenAi: { api: "https://YOUR-RESOURCE.openai.azure.com" },
   bedrock: { api: "https://bedrock-runtime.us-west-2.amazonaws.com" },
   blackForestLabs: { api: "https://api.bfl.ai", keys: "https://dashboard.bfl.ai" },
-  braveSearch: { api: "https://api.search.brave.com" },
+  braveSearch: {
+    api: "https://api.search.brave.com",
+    keys: "https://api-dashboard.search.brave.com/app/keys",
+  },
   cartesia: { api: "https://api.cartesia.ai", keys: "https://play.cartesia.ai/keys" },
   chatGpt: { api: "https://chatgpt.com/backend-api/codex" },
+  cloudflare: {
+    tools: "https://mcp.cloudflare.com/mcp",
+    keys: "https://dash.cloudflare.com/profile/api-tokens",
+  },
   copilot: { api: "https://api.githubcopilot.com" },
   /** Empty until its addresses are known, so an admin types the address; as `typeSafe`. */
   decisionModels: { api: "", keys: "" },
@@ -119,13 +126,21 @@ export const SERVICES = {
     api: "https://api.github.com",
     site: "https://github.com",
     archives: "https://codeload.github.com",
+    tools: "https://api.githubcopilot.com/mcp/",
+    keys: "https://github.com/settings/personal-access-tokens/new",
   },
   groq: { api: "https://api.groq.com/openai", keys: "https://console.groq.com/keys" },
+  /** Its servers stand in people's homes; the page leads to each person's own. */
+  homeAssistant: { keys: "https://my.home-assistant.io/redirect/profile/" },
   huggingFace: {
     api: "https://router.huggingface.co",
     keys: "https://huggingface.co/settings/tokens",
   },
   ideogram: { api: "https://api.ideogram.ai", keys: "https://ideogram.ai/manage-api" },
+  linear: {
+    tools: "https://mcp.linear.app/mcp",
+    keys: "https://linear.app/settings/account/security",
+  },
   miniMax: {
     api: "https://api.minimax.io",
     keys: "https://platform.minimax.io/user-center/basic-information/interface-key",
@@ -134,6 +149,10 @@ export const SERVICES = {
     api: "https://api.mistral.ai",
     keys: "https://console.mistral.ai/api-keys",
     vibeKeys: "https://chat.mistral.ai/code/extensions",
+  },
+  notion: {
+    tools: "https://mcp.notion.com/mcp",
+    keys: "https://www.notion.so/profile/integrations",
   },
   npm: { api: "https://registry.npmjs.org" },
   openAi: {

@@ -62,7 +62,10 @@ export type McpServerStatus = z.infer<typeof McpServerStatus>;
 export const McpImportEntry = z.object({
   name: McpServerName,
   config: McpServerConfig,
-  /** Where in `config` values look like credentials: ["env", NAME], ["headers", NAME] or ["url"]. */
+  /**
+   * Where in `config` values look like credentials: ["env", NAME], ["headers", NAME], ["url"] or
+   * ["args", INDEX].
+   */
   secrets: z.array(z.array(z.string())),
   source: z.string(),
 });
@@ -154,6 +157,14 @@ function canSignIn({ type, auth }: Connection): boolean {
 export function mcpToolName(server: string, tool: string): string {
   const clean = (text: string) => text.replace(/[^A-Za-z0-9_-]/g, "_");
   return `mcp__${clean(server)}__${clean(tool)}`.slice(0, 64);
+}
+
+/** Whether a permission rule is about a tool: `mcp__server` and `mcp__server__*` cover all of a server's. */
+export function mcpRuleCovers(rule: string, toolName: string): boolean {
+  if (!toolName.startsWith("mcp__")) return false;
+  if (rule.endsWith("__*")) return toolName.startsWith(rule.slice(0, -1));
+  const isServer = rule.split("__").length === 2;
+  return toolName === rule || (isServer && toolName.startsWith(`${rule}__`));
 }
 
 /** Whether a host name or address, with or without brackets, is this machine. */

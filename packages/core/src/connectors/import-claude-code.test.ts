@@ -45,6 +45,23 @@ test("connectors come from the home folder, its projects and the folders given",
   expect(await importClaudeCode(home, [])).toEqual([]);
 });
 
+test("credentials among a program's arguments are found", async () => {
+  const home = trialFolder();
+  const args = ["-y", "mcp-remote", "https://a/?key=0123456789", "--header", "X-Token: 0123456789"];
+  args.push(
+    "--api-key",
+    "0123456789",
+    "--token=0123456789",
+    "--token=${TOKEN_OF_MINE}",
+    "sk-12345",
+  );
+  const mcpServers = { remote: { command: "npx", args } };
+  writeFileSync(join(home, ".claude.json"), JSON.stringify({ mcpServers }));
+  const [found] = await importClaudeCode(home, []);
+  const marked = found?.secrets.map(([, index]) => args[Number(index)]);
+  expect(marked).toEqual([args[2], args[4], args[6], "--token=0123456789", "sk-12345"]);
+});
+
 test.each([
   ["DB_PASSWORD", "12345678", true],
   ["GITHUB_PAT", "12345678", true],

@@ -55,14 +55,34 @@ function configOf(entry: unknown): McpServerConfig | undefined {
 }
 
 /** Where the values look like credentials. */
-function credentials({ env, headers, url }: McpServerConfig): string[][] {
+function credentials({ env, headers, url, args }: McpServerConfig): string[][] {
   const inside = (place: string, values: Readonly<Record<string, string>>) =>
     Object.entries(values)
       .filter(([name, value]) => looksLikeCredential(name, value))
       .map(([name]) => [place, name]);
-  const parameters = [...(URL.parse(url ?? "")?.searchParams ?? [])];
-  const isInUrl = parameters.some(([name, value]) => looksLikeCredential(name, value));
-  return [...inside("env", env), ...inside("headers", headers), ...(isInUrl ? [["url"]] : [])];
+  const inArguments = args.flatMap((arg, index) =>
+    isCredentialArgument(arg, args[index - 1] ?? "") ? [["args", String(index)]] : [],
+  );
+  return [
+    ...inside("env", env),
+    ...inside("headers", headers),
+    ...(isCredentialUrl(url ?? "") ? [["url"]] : []),
+    ...inArguments,
+  ];
+}
+
+const isCredentialUrl = (url: string) =>
+  [...(URL.parse(url)?.searchParams ?? [])].some(([name, value]) =>
+    looksLikeCredential(name, value),
+  );
+
+/** As in `--api-key=…`, `--api-key …`, `Authorization: …`, or as the service wrote it. */
+function isCredentialArgument(arg: string, before: string): boolean {
+  if (isCredentialUrl(arg)) return true;
+  const [, name, value] = /^(-[^=]+|[\w-]+(?=:\s))(?:=|:\s+)(.+)$/s.exec(arg) ?? [];
+  if (name && value) return looksLikeCredential(name, value);
+  const isValue = before.startsWith("-") && !before.includes("=") && !arg.startsWith("-");
+  return looksLikeCredential(isValue ? before : "", arg);
 }
 
 function freeName(key: string, taken: Set<string>): string {

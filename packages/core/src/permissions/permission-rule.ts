@@ -1,3 +1,4 @@
+import { mcpRuleCovers } from "@velmora/protocol/mcp";
 import { type PathOps, pathOps } from "../fs/path-ops.ts";
 import { bashMatches, type CommandPattern, commandPattern } from "./command-pattern.ts";
 import { globMatches } from "./glob-matches.ts";
@@ -75,7 +76,7 @@ export function ruleMatches(
   context: PathContext,
   anyCase = false,
 ): boolean {
-  if (tool.startsWith("mcp__")) return matchMcp(tool, name);
+  if (tool.startsWith("mcp__")) return mcpRuleCovers(tool, name);
   if (name !== tool && !FAMILIES[tool]?.has(name)) return false;
   if (specifier === undefined) return true;
   switch (tool) {
@@ -102,14 +103,6 @@ export function ruleMatches(
     default:
       return false;
   }
-}
-
-/** `mcp__server` and `mcp__server__*` cover every tool of a server. */
-function matchMcp(ruleTool: string, toolName: string): boolean {
-  if (!toolName.startsWith("mcp__")) return false;
-  if (ruleTool.endsWith("__*")) return toolName.startsWith(ruleTool.slice(0, -1));
-  const isServer = ruleTool.split("__").length === 2;
-  return toolName === ruleTool || (isServer && toolName.startsWith(`${ruleTool}__`));
 }
 
 function domainMatches(specifier: string, url: unknown): boolean {

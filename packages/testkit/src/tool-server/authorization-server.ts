@@ -105,6 +105,9 @@ export class AuthorizationServer {
 
   async answer(request: Request): Promise<Response> {
     const { pathname } = new URL(request.url);
+    if (request.method === "GET" && pathname === "/authorize") {
+      return Response.redirect(this.visit(request.url));
+    }
     if (request.method !== "POST") return new Response(null, { status: 404 });
     if (pathname === "/register" && this.registersClients) return this.#register(request);
     if (pathname === "/token") return this.#tokens(new URLSearchParams(await request.text()));

@@ -1,3 +1,4 @@
+import type { ServerResponse } from "node:http";
 import { APP } from "@velmora/protocol/app";
 import { listenOnLoopback } from "./loopback-server.ts";
 import { MESSAGE_PAGE_HEADERS, messagePage } from "./message-page.ts";
@@ -24,16 +25,18 @@ export async function loopbackCallback(
       return;
     }
     const failure = await finish(url.searchParams).catch((error: Error) => error.message);
-    response
-      .writeHead(failure === null ? 200 : 400, MESSAGE_PAGE_HEADERS)
-      .end(callbackPage(failure));
+    sendSignInOutcome(response, failure);
   });
   return { redirectUrl: `http://127.0.0.1:${port}${OAUTH_CALLBACK_PATH}`, close };
 }
 
-/** @param failure why the sign-in didn't finish, or null when it did */
-function callbackPage(failure: string | null): string {
+/**
+ * Tells the person in the browser how it went.
+ * @param failure why the sign-in didn't finish, or null when it did
+ */
+export function sendSignInOutcome(response: ServerResponse, failure: string | null): void {
   const heading = failure === null ? "Signed in" : "Sign-in didn’t finish";
   const text = failure ?? "You can close this tab and go back to Velmora.";
-  return messagePage({ title: `${heading} · ${APP.name}`, heading, text });
+  const page = messagePage({ title: `${heading} · ${APP.name}`, heading, text });
+  response.writeHead(failure === null ? 200 : 400, MESSAGE_PAGE_HEADERS).end(page);
 }
