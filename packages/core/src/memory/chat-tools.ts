@@ -12,7 +12,7 @@ import { CHAT_READ_MAX, type ChatReading } from "./read-chat.ts";
 
 /** The person's past conversations, as far as one conversation may see them. */
 export interface ChatToolBackend {
-  search(query: string, limit: number | undefined): string;
+  search(query: string, limit: number | undefined): Promise<string>;
   read(reading: Omit<ChatReading, "userId" | "excluded">): Promise<ToolOutput>;
 }
 
@@ -25,7 +25,7 @@ export const createChatSearchTool = ({ search }: ChatToolBackend): AgentTool =>
       limit: z.int().min(1).max(CHAT_SEARCH_MAX).optional(),
     }),
     readOnly: true,
-    run: async ({ query, limit }) => textOutput(search(query, limit)),
+    run: async ({ query, limit }) => textOutput(await search(query, limit)),
   });
 
 export const createChatReadTool = ({ read }: ChatToolBackend): AgentTool =>

@@ -19,6 +19,8 @@ import {
 import type { ModelOp } from "./model-ops.ts";
 import { readChat } from "./read-chat.ts";
 
+const CHAT_SEARCH = new URL("./chat-search.ts", import.meta.url).href;
+
 export interface SessionMemoryToolsDeps {
   readonly database: Database;
   readonly sessions: Pick<SessionRepo, "getRow" | "branch">;
@@ -52,8 +54,13 @@ export function sessionMemoryTools(
   // A side chat has its main conversation in view.
   const excluded = session.parentSessionId ?? session.id;
   const chats: ChatToolBackend = {
-    search: (query, limit) =>
-      chatSearchResult(query, searchChats(database, { userId, excluded, query, limit })),
+    search: async (query, limit) => {
+      const search = { userId, excluded, query, ...(limit !== undefined && { limit }) };
+      return chatSearchResult(
+        query,
+        await database.readApart(userId, CHAT_SEARCH, searchChats, search),
+      );
+    },
     read: (reading) => readChat(sessions, { ...reading, userId, excluded }),
   };
   return [

@@ -3,15 +3,14 @@ import type { Mode } from "@velmora/protocol/settings";
 import type { Database, SqlValue } from "../store/database.ts";
 import type { RecordTable } from "../store/record-table.ts";
 import { type SessionRow, toSummary } from "./session-row.ts";
-import { searchSessionIds } from "./session-search.ts";
 import { NOT_TEMPORARY_SQL } from "./temporary.ts";
 
 export interface SessionFilter {
   readonly userId?: string | undefined;
   readonly mode?: Mode | undefined;
   readonly projectId?: string | undefined;
-  /** Words in the messages, or a piece of the title. */
-  readonly query?: string | undefined;
+  /** Only these, as a search found them. */
+  readonly ids?: readonly string[] | undefined;
   /** Active ones by default. */
   readonly archived?: "active" | "archived" | "all" | undefined;
   readonly limit: number;
@@ -37,10 +36,9 @@ export function listSessions(
   if (filter.userId !== undefined) require("user_id = ?", filter.userId);
   if (filter.mode !== undefined) require("mode = ?", filter.mode);
   if (filter.projectId !== undefined) require("project_id = ?", filter.projectId);
-  if (filter.query?.trim()) {
-    const found = searchSessionIds(database, filter.query, filter.userId);
-    if (found.length === 0) return [];
-    require("id IN (SELECT value FROM json_each(?))", JSON.stringify(found));
+  if (filter.ids) {
+    if (filter.ids.length === 0) return [];
+    require("id IN (SELECT value FROM json_each(?))", JSON.stringify(filter.ids));
   }
 
   const where = conditions.join(" AND ");

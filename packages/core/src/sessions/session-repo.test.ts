@@ -234,7 +234,7 @@ describe("searching", () => {
     await say(said, "taxes", null);
     const side = await chat({ parentSessionId: said, title: "Taxes" });
     expect((await found("taxes")).sort()).toEqual([titled, said].sort());
-    expect(repo.searchSessionIds("taxes", "ada")).not.toContain(side);
+    expect(await repo.searchSessionIds("taxes", "ada")).not.toContain(side);
   });
 
   test("follows what the messages say now", async () => {

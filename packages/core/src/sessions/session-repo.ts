@@ -37,6 +37,8 @@ export interface Reaction {
   readonly participants: string[];
 }
 
+const SEARCH = new URL("./session-search.ts", import.meta.url).href;
+
 /** The store of conversations: each session's row, and its tree of messages. */
 export class SessionRepo {
   readonly #database: Database;
@@ -72,13 +74,19 @@ export class SessionRepo {
     return row && toSummary(row);
   }
 
-  async list(filter: SessionFilter): Promise<SessionSummary[]> {
-    return listSessions(this.#database, this.#sessions, filter);
+  /** `query` are words in the messages, or a piece of the title. */
+  async list({
+    query,
+    ...filter
+  }: SessionFilter & { readonly query?: string | undefined }): Promise<SessionSummary[]> {
+    const ids = query?.trim() ? await this.searchSessionIds(query, filter.userId) : undefined;
+    return listSessions(this.#database, this.#sessions, { ...filter, ids });
   }
 
   /** Top-level sessions, of one person when `userId` is given, that match the query. */
-  searchSessionIds(query: string, userId?: string): string[] {
-    return searchSessionIds(this.#database, query, userId);
+  searchSessionIds(query: string, userId?: string): Promise<string[]> {
+    const search = { query, userId };
+    return this.#database.readApart(userId ?? "", SEARCH, searchSessionIds, search);
   }
 
   /** Writes what counts as activity: the session moves up in the recent list. */

@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
+import { type Reading, ReadingThreads } from "./reading-threads.ts";
 
 export type SqlValue = SQLInputValue;
 
@@ -17,10 +18,13 @@ const STATEMENTS_KEPT = 2_000;
 export class Database {
   readonly #connection: DatabaseSync;
   readonly #statements = new Map<string, StatementSync>();
+  readonly #threads: ReadingThreads | null;
 
   constructor(path: string) {
     if (path !== ":memory:") mkdirSync(dirname(path), { recursive: true });
     this.#connection = new DatabaseSync(path);
+    // Nobody else sees a database in memory.
+    this.#threads = path === ":memory:" ? null : new ReadingThreads(path);
   }
 
   all<Row>(sql: string, ...values: readonly SqlValue[]): Row[] {
@@ -42,6 +46,21 @@ export class Database {
   }
 
   /**
+   * Reads on another thread, one reading at a time for each person. `module` is the address of the
+   * file that exports the reading.
+   */
+  async readApart<Input, Result>(
+    person: string,
+    module: string,
+    reading: Reading<Input, Result>,
+    input: Input,
+  ): Promise<Result> {
+    if (!this.#threads) return reading(this, input);
+    const { name } = reading;
+    return (await this.#threads.run(person, { module, name, input })) as Result;
+  }
+
+  /**
    * Commits what `work` writes when it returns, and undoes all of it when it throws. `work` must be
    * synchronous; a transaction within one joins it.
    */
@@ -60,6 +79,7 @@ export class Database {
   }
 
   close(): void {
+    this.#threads?.close();
     this.#statements.clear();
     this.#connection.close();
   }
