@@ -179,6 +179,7 @@ test("a path leads to one setting, and never out of the document", () => {
     ["__proto__", "polluted"],
     ["models", "constructor"],
     ["models", "constructor", "prototype"],
+    Array(21).fill("deep"),
   ]) {
     expect(SettingsPath.safeParse(path).success, JSON.stringify(path)).toBe(false);
   }

@@ -342,5 +342,7 @@ export const SettingsPath = z
       .union([z.string(), z.int().min(0)])
       .refine((step) => !inheritedKeys.includes(step), "Not the name of a setting."),
   )
-  .min(1);
+  .min(1)
+  // Each step costs a copy of what lies around it.
+  .max(20);
 export type SettingsPath = z.infer<typeof SettingsPath>;

@@ -5,6 +5,7 @@ import { openDatabase } from "../store/open-database.ts";
 import { AccountAdmin } from "./account-admin.ts";
 import { AccountService } from "./account-service.ts";
 import type { ClientInfo } from "./client-info.ts";
+import { SignUps } from "./sign-ups.ts";
 
 const web: ClientInfo = { clientKind: "web", ip: "10.0.0.1" };
 const plain = { encrypt: async (text: string) => text, decrypt: async (text: string) => text };
@@ -25,6 +26,21 @@ beforeEach(() => {
 
 const account = (username: string, role: "admin" | "user") =>
   accounts.insertUser({ username, name: username, role, passwordHash: "" }).id;
+
+test("an admin's open invites end with what they were allowed", () => {
+  const signUps = new SignUps({ database, accounts, policy: () => "invite" });
+  const ends = [
+    (id: string) => admin.remove(id),
+    (id: string) => admin.adminUpdate(id, { role: "user" }),
+    (id: string) => admin.adminUpdate(id, { disabled: true }),
+  ];
+  for (const [place, end] of ends.entries()) {
+    const eve = account(`eve${place}`, "admin");
+    signUps.createInvite("admin", eve);
+    end(eve);
+    expect(signUps.listInvites()).toEqual([]);
+  }
+});
 
 test("one active admin always remains", () => {
   const eve = account("eve", "admin");

@@ -65,6 +65,7 @@ export class AccountAdmin {
       ...(limits === undefined ? {} : { limits: storedLimits(limits) }),
       updatedAt: now,
     });
+    if (isDemoted || disabled) this.#endInvites(userId);
     if (disabled || role === "pending") this.#accounts.revokeAll(userId);
     return this.#accounts.get(userId);
   }
@@ -82,9 +83,15 @@ export class AccountAdmin {
   remove(userId: string): void {
     this.#refuseLastAdmin(userId);
     this.#database.transaction(() => {
+      this.#endInvites(userId);
       this.#database.run("DELETE FROM users WHERE id = ?", userId);
       this.#secrets.deleteAllOf(userId);
     });
+  }
+
+  /** Otherwise the person could come back with one, as an admin. */
+  #endInvites(userId: string): void {
+    this.#database.run("DELETE FROM invites WHERE created_by = ? AND used_at IS NULL", userId);
   }
 
   #refuseLastAdmin(userId: string): void {

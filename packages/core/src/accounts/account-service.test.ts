@@ -75,6 +75,26 @@ test("twenty wrong passwords at once: eight are looked at, twelve refused", asyn
   expect(await outcome(login("right password"))).toBe("in");
 });
 
+test("the addresses of one IPv6 network count as one, and many tries don't queue up", async () => {
+  await setUp();
+  const wrong = Array.from({ length: 60 }, (_, place) =>
+    outcome(login("wrong", from(`2001:db8::${place}`), place < 30 ? "ada" : `guest${place}`)),
+  );
+  const codes = await Promise.all(wrong);
+  expect(codes.filter((code) => code === "invalid_credentials").length).toBeLessThan(20);
+  expect(await outcome(login("right password", from("2001:db8::ffff")))).toBe("rate_limited");
+  expect(await outcome(login("right password", from("2001:db8:0:1::1")))).toBe("in");
+});
+
+test("a current password can't be guessed for ever", async () => {
+  const { token, user } = await setUp();
+  const mine = accounts.authenticate(token)?.sessionId ?? "";
+  const change = (current: string) =>
+    outcome(accounts.changePassword(user.id, current, "next password", mine));
+  for (let count = 0; count < 8; count++) expect(await change("wrong")).toBe("invalid_credentials");
+  expect(await change("right password")).toBe("rate_limited");
+});
+
 test("a flood of tries keeps only its sender waiting", async () => {
   const { token, user } = await setUp();
   const mine = accounts.authenticate(token)?.sessionId ?? "";

@@ -4,7 +4,6 @@ import type {
   UserRole,
   UserSummary,
 } from "@velmora/protocol/accounts";
-import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import type { Credentials, NewAccount, SignedIn } from "@velmora/protocol/rpc/contract/accounts";
 import type { AuditDraft, RecordActivity } from "../audit/audit-draft.ts";
 import { cutText } from "../cut-text.ts";
@@ -14,7 +13,9 @@ import { type Fields, RecordTable } from "../store/record-table.ts";
 import { AccountError } from "./account-error.ts";
 import type { ClientInfo } from "./client-info.ts";
 import { FailureLimit } from "./failure-limit.ts";
+import { networkOf } from "./network-of.ts";
 import { DUMMY_HASH, hashPassword, verifyPassword } from "./password-hash.ts";
+import { PasswordTries } from "./password-tries.ts";
 import { RecentTimes } from "./recent-times.ts";
 import { hashToken, newToken } from "./token.ts";
 import { toUserSummary, type UserRow, userFields } from "./user-row.ts";
@@ -88,8 +89,8 @@ export class AccountService {
   readonly #signIns: RecordTable<SignInRow>;
   readonly #record: RecordActivity;
   readonly #now: () => number;
-  /** By address, and those of signed-in people by account. */
-  readonly #passwordTries = new KeyedQueue<string>();
+  /** By network, and those of signed-in people by account. */
+  readonly #passwordTries = new PasswordTries();
   readonly #wrongPasswords: FailureLimit;
   readonly #renewed: RecentTimes;
 
@@ -160,17 +161,18 @@ export class AccountService {
   // Signing in
 
   /**
-   * The tries from one address run one after another: each sees the failures before it, and however
+   * The tries from one network run one after another: each sees the failures before it, and however
    * many there are, others can sign in meanwhile. A name without an account takes as long as a wrong
    * password.
    */
   login(credentials: Credentials, client: ClientInfo): Promise<SignedIn> {
-    const address = client.ip ?? "";
-    return this.#passwordTries.run(address, () => this.#tryPassword(credentials, client));
+    return this.#passwordTries.run(networkOf(client.ip), () =>
+      this.#tryPassword(credentials, client),
+    );
   }
 
   async #tryPassword({ username, password }: Credentials, client: ClientInfo): Promise<SignedIn> {
-    const key = `${username}|${client.ip ?? ""}`;
+    const key = `${username}|${networkOf(client.ip)}`;
     this.#wrongPasswords.refuseBlocked(key, client, username);
     const hash = this.#find(username)?.passwordHash;
     const matches = await verifyPassword(password, hash || DUMMY_HASH);
@@ -340,9 +342,16 @@ export class AccountService {
     if (!this.isSignedIn(keepId)) {
       throw new AccountError("expired", "That sign-in expired. Try again.");
     }
-    const { passwordHash } = this.row(userId);
+    const { passwordHash, username } = this.row(userId);
     const refusal = new AccountError("invalid_credentials", "The current password is wrong.");
-    if (passwordHash && !(await verifyPassword(current, passwordHash))) throw refusal;
+    // Whoever sits at an open window may not guess for ever either.
+    const key = `change|${userId}`;
+    this.#wrongPasswords.refuseBlocked(key, { clientKind: "web" }, username);
+    if (passwordHash && !(await verifyPassword(current, passwordHash))) {
+      this.#wrongPasswords.failed(key);
+      throw refusal;
+    }
+    this.#wrongPasswords.succeeded(key);
     const nextHash = await hashPassword(next);
     // An admin's reset in the meantime counts: the password that was given is no longer the current.
     if (this.row(userId).passwordHash !== passwordHash) throw refusal;

@@ -94,16 +94,29 @@ test("eight wrong codes close every invite to their address for a while", () => 
 });
 
 test("signing up waits for approval, where it is open at all", async () => {
-  await expect(signUps.signup(bob)).rejects.toThrow("Sign-up is by invitation.");
+  await expect(signUps.signup(bob, from("10.0.0.1"))).rejects.toThrow("Sign-up is by invitation.");
   policy = "open";
-  await signUps.signup(bob);
+  await signUps.signup(bob, from("10.0.0.1"));
   expect(accounts.list()).toMatchObject([
     { username: "ada" },
     { username: "bob", role: "pending" },
   ]);
-  const others = ["cy", "di", "ed", "flo"].map((username) => signUps.signup({ ...bob, username }));
+  const others = ["cy", "di", "ed", "flo"].map((username) =>
+    signUps.signup({ ...bob, username }, from("10.0.0.1")),
+  );
   await expect(accounts.login(bob, from("10.0.0.1"))).rejects.toMatchObject({ code: "pending" });
   // However many ask, others can sign in meanwhile.
   expect(accounts.list().length).toBeLessThan(5);
   await Promise.all(others);
+});
+
+test("one network can't fill the list of those who wait", async () => {
+  policy = "open";
+  const ask = (place: number) =>
+    signUps.signup({ ...bob, username: `robot${place}` }, from(`2001:db8:1:2::${place}`));
+  const answers = await Promise.allSettled(Array.from({ length: 14 }, (_, place) => ask(place)));
+  expect(answers.filter(({ status }) => status === "rejected")).toHaveLength(4);
+  await signUps.signup(bob, from("2001:db8:1:3::1"));
+  now += DAY;
+  await ask(14);
 });

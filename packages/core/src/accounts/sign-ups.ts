@@ -15,8 +15,10 @@ import { AccountError } from "./account-error.ts";
 import type { AccountService } from "./account-service.ts";
 import type { ClientInfo } from "./client-info.ts";
 import { FailureLimit } from "./failure-limit.ts";
+import { networkOf } from "./network-of.ts";
 import { newCode } from "./new-code.ts";
 import { hashPassword } from "./password-hash.ts";
+import { RecentTimes } from "./recent-times.ts";
 import { hashToken } from "./token.ts";
 
 export interface SignUpsDeps {
@@ -53,7 +55,10 @@ const inviteFields: Fields<InviteRow> = {
   usedBy: "value",
 };
 
-const INVITE_TTL_MS = 7 * 24 * 60 * 60_000;
+const DAY_MS = 24 * 60 * 60_000;
+const INVITE_TTL_MS = 7 * DAY_MS;
+/** Accounts that one network may ask for in a day, while nobody has invited it. */
+const MAX_SIGN_UPS = 10;
 
 /** How people get an account by themselves: with an invite, or by asking for one where that is open. */
 export class SignUps {
@@ -63,7 +68,8 @@ export class SignUps {
   readonly #database: Database;
   readonly #invites: RecordTable<InviteRow>;
   readonly #wrongCodes: FailureLimit;
-  readonly #asked = new KeyedQueue<"sign-up">();
+  readonly #asked = new KeyedQueue<string>();
+  readonly #signedUp: RecentTimes;
 
   constructor({ database, accounts, policy, record = () => {}, now = Date.now }: SignUpsDeps) {
     this.#accounts = accounts;
@@ -72,22 +78,31 @@ export class SignUps {
     this.#database = database;
     this.#invites = new RecordTable(database, "invites", inviteFields);
     this.#wrongCodes = new FailureLimit(record, now);
+    this.#signedUp = new RecentTimes(DAY_MS, now);
   }
 
   /** Makes an account that waits for an admin's approval. */
-  async signup({ username, name, password }: NewAccount): Promise<void> {
+  async signup({ username, name, password }: NewAccount, client: ClientInfo): Promise<void> {
     if (this.#policy() !== "open") {
       const message = "Sign-up is by invitation. Ask an admin for an invite code.";
       throw new AccountError("signup_closed", message);
     }
-    // One after another: anybody may ask, and however many do, others can sign in meanwhile.
-    const passwordHash = await this.#asked.run("sign-up", () => hashPassword(password));
-    const user = this.#accounts.insertUser({ username, name, role: "pending", passwordHash });
-    this.#accounts.note(null, user, {
-      kind: "account.created",
-      target: username,
-      summary: `${username} signed up and waits for approval`,
-      detail: { role: "pending", via: "open sign-up" },
+    // One after another: anybody may ask, and whoever asks often keeps only themselves waiting.
+    const network = networkOf(client.ip);
+    await this.#asked.run(network, async () => {
+      if (this.#signedUp.count(network) >= MAX_SIGN_UPS) {
+        const message = "Too many accounts were asked for from your network. Try again tomorrow.";
+        throw new AccountError("rate_limited", message);
+      }
+      const passwordHash = await hashPassword(password);
+      const user = this.#accounts.insertUser({ username, name, role: "pending", passwordHash });
+      this.#signedUp.add(network);
+      this.#accounts.note(null, user, {
+        kind: "account.created",
+        target: username,
+        summary: `${username} signed up and waits for approval`,
+        detail: { role: "pending", via: "open sign-up" },
+      });
     });
   }
 
@@ -155,7 +170,7 @@ export class SignUps {
   }
 
   #openInvite(entered: string, client: ClientInfo): InviteRow {
-    const key = client.ip ?? "";
+    const key = networkOf(client.ip);
     this.#wrongCodes.refuseBlocked(key, client, null);
     // What isn't a code may be the token of an invite from before there were codes.
     const token = normalizeInviteCode(entered) ?? entered;

@@ -4,7 +4,8 @@
  * to these addresses can't be sent elsewhere by a second answer of the name's server.
  */
 import { lookup } from "node:dns/promises";
-import { isIP, isIPv6, type LookupFunction } from "node:net";
+import { isIP, type LookupFunction } from "node:net";
+import { v6Bytes } from "./v6-bytes.ts";
 
 export interface PinnedAddress {
   readonly address: string;
@@ -111,21 +112,4 @@ function embeddedV4(bytes: readonly number[]): readonly number[] | undefined {
 function toV4(text: string): readonly number[] | undefined {
   const groups = /^(?:::ffff:)?(\d{1,3})\.(\d{1,3})\.(\d{1,3})\.(\d{1,3})$/i.exec(text);
   return groups?.slice(1).map(Number);
-}
-
-/** The 16 bytes of an IPv6 address. */
-function v6Bytes(text: string): readonly number[] | undefined {
-  const address = text.replace(/%.*$/, "").replace(/(?<=:)\d+(?:\.\d+){3}$/, (dotted) => {
-    const [a = 0, b = 0, c = 0, d = 0] = dotted.split(".").map(Number);
-    return `${(a * 256 + b).toString(16)}:${(c * 256 + d).toString(16)}`;
-  });
-  if (!isIPv6(address)) return undefined;
-  const [head = [], tail = []] = address
-    .split("::")
-    .map((side) => (side === "" ? [] : side.split(":")));
-  const zeros = new Array<string>(8 - head.length - tail.length).fill("0");
-  return [...head, ...zeros, ...tail].flatMap((group) => {
-    const value = Number.parseInt(group, 16);
-    return [value >> 8, value & 255];
-  });
 }

@@ -72,9 +72,9 @@ export const authHandlers: HandlerFamily = (services) => {
         signIn(await signUps.acceptInvite(account, clientOf(context, { clientKind })), context),
       ),
 
-    "auth.signup": (account) =>
+    "auth.signup": (account, { connection }) =>
       accountErrors(async () => {
-        await signUps.signup(account);
+        await signUps.signup(account, connection.client);
         return { pending: true };
       }),
 
