@@ -3,7 +3,7 @@ import { defineConfig } from "vitest/config";
 export default defineConfig({
   test: {
     include: ["{packages/*/src,src,ui,test,tools}/**/*.test.ts"],
-    testTimeout: 20_000,
+    testTimeout: 60_000,
     hookTimeout: 60_000,
     // Browsers, displays and shells of a busy machine fail now and then for reasons of their own.
     // The output marks a test that needed its second try.

@@ -114,9 +114,9 @@ test("one network can't fill the list of those who wait", async () => {
   policy = "open";
   const ask = (place: number) =>
     signUps.signup({ ...bob, username: `robot${place}` }, from(`2001:db8:1:2::${place}`));
-  const answers = await Promise.allSettled(Array.from({ length: 14 }, (_, place) => ask(place)));
-  expect(answers.filter(({ status }) => status === "rejected")).toHaveLength(4);
+  const answers = await Promise.allSettled(Array.from({ length: 12 }, (_, place) => ask(place)));
+  expect(answers.filter(({ status }) => status === "rejected")).toHaveLength(2);
   await signUps.signup(bob, from("2001:db8:1:3::1"));
   now += DAY;
-  await ask(14);
+  await ask(12);
 });

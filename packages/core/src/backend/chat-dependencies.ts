@@ -37,10 +37,7 @@ export function chatDependencies(services: Services): ChatServiceDeps {
     media: sessionMedia(services),
     folders: sessionFolders(services),
     sessionEvent: (sessionId, seq, event) => {
-      // Who may follow a session was settled when they subscribed: this runs for every piece of text.
-      for (const { subscriptions, rpc } of services.connections) {
-        if (subscriptions.has(sessionId)) rpc.emit("session.event", { sessionId, seq, event });
-      }
+      services.broadcasts.sessionEvent({ sessionId, seq, event });
       services.coopHost.forward(sessionId, seq, event);
     },
     sessionChanged: (summary) => announceSession(services, summary),

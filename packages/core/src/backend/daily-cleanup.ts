@@ -36,21 +36,32 @@ export class DailyCleanup {
   async run(): Promise<void> {
     const { settings, checkpoints, accounts, prefs, database, blobs } = this.#services;
     await this.#pruneAudit();
-    await checkpoints.prune(settings.effective.checkpoints.retentionDays);
+    await this.#step("pruning checkpoints", () =>
+      checkpoints.prune(settings.effective.checkpoints.retentionDays),
+    );
     for (const { id } of accounts.list()) {
-      const days = prefs.get(id).privacy.historyRetentionDays;
-      if (days === null) continue;
-      await removeConversations(this.#services, id, conversationIds(database, id, days));
+      await this.#step(`removing old conversations of ${id}`, async () => {
+        const days = prefs.get(id).privacy.historyRetentionDays;
+        if (days === null) return;
+        await removeConversations(this.#services, id, conversationIds(database, id, days));
+      });
     }
-    await collectUnusedBlobs(database, blobs);
+    await this.#step("removing unused files", () => collectUnusedBlobs(database, blobs));
   }
 
-  async #pruneAudit(): Promise<void> {
-    const { audit, settings, platform } = this.#services;
+  #pruneAudit(): Promise<void> {
+    const { audit, settings } = this.#services;
+    return this.#step("pruning the activity log", () =>
+      audit.prune(settings.effective.audit.retentionDays),
+    );
+  }
+
+  /** What fails for one must not keep the others' from being done. */
+  async #step(name: string, work: () => Promise<unknown>): Promise<void> {
     try {
-      await audit.prune(settings.effective.audit.retentionDays);
+      await work();
     } catch (error) {
-      platform.logger.error("pruning the activity log failed", error);
+      this.#services.platform.logger.error(`${name} failed`, error);
     }
   }
 

@@ -1,60 +1,69 @@
+import { once } from "node:events";
 import { Worker } from "node:worker_threads";
 
 export interface PdfRequest {
-  readonly id: number;
   readonly bytes: Uint8Array;
   readonly maxChars: number;
 }
 
-export type PdfAnswer = { readonly id: number } & (
-  | { readonly text: string }
-  | { readonly error: string }
-);
+export type PdfAnswer = { readonly text: string } | { readonly error: string };
+
+export interface PdfLimits {
+  readonly ms: number;
+  /** How much the process may grow meanwhile, in bytes. */
+  readonly memory: number;
+}
+
+const LIMITS: PdfLimits = { ms: 30_000, memory: 1_024 * 1024 * 1024 };
+const LOOK_MS = 100;
+const MAX_AT_ONCE = 4;
+
+let reading = 0;
+const waiting: (() => void)[] = [];
 
 /**
  * The text of a PDF's pages, each under a line with its number. Once there is more than `maxChars`,
- * further pages aren't read.
+ * further pages aren't read. Each reading has a thread of its own: a file that was made to take years
+ * or all memory ends alone.
  */
-export function pdfText(bytes: Uint8Array, maxChars = Number.POSITIVE_INFINITY): Promise<string> {
-  if (!reader || reader.ended) reader = new PdfReader();
-  return reader.read(bytes, maxChars);
+export async function pdfText(
+  bytes: Uint8Array,
+  maxChars = Number.POSITIVE_INFINITY,
+  limits = LIMITS,
+): Promise<string> {
+  while (reading >= MAX_AT_ONCE) await new Promise<void>((resolve) => waiting.push(resolve));
+  reading++;
+  try {
+    return await readApart({ bytes, maxChars }, limits);
+  } finally {
+    reading--;
+    waiting.shift()?.();
+  }
 }
 
-/** Loading the library takes a while, so one reader serves the whole process. */
-let reader: PdfReader | undefined;
-
-class PdfReader {
-  readonly #worker = new Worker(new URL("./pdf-worker.ts", import.meta.url));
-  readonly #waiting = new Map<number, PromiseWithResolvers<string>>();
-  #lastId = 0;
-  ended = false;
-
-  constructor() {
-    this.#worker.on("message", (answer: PdfAnswer) => this.#answered(answer));
-    const ended = (error: Error) => {
-      this.ended = true;
-      for (const { reject } of this.#waiting.values()) reject(error);
-      this.#waiting.clear();
-    };
-    this.#worker.on("error", ended);
-    this.#worker.on("exit", () => ended(new Error("The PDF reader stopped")));
-    this.#worker.unref();
-  }
-
-  read(bytes: Uint8Array, maxChars: number): Promise<string> {
-    const id = ++this.#lastId;
-    const answer = Promise.withResolvers<string>();
-    this.#waiting.set(id, answer);
-    this.#worker.ref();
-    this.#worker.postMessage({ id, bytes, maxChars } satisfies PdfRequest);
-    return answer.promise;
-  }
-
-  #answered(answer: PdfAnswer): void {
-    const waiting = this.#waiting.get(answer.id);
-    this.#waiting.delete(answer.id);
-    if (this.#waiting.size === 0) this.#worker.unref();
-    if ("text" in answer) waiting?.resolve(answer.text);
-    else waiting?.reject(new Error(answer.error));
+async function readApart(request: PdfRequest, { ms, memory }: PdfLimits): Promise<string> {
+  const worker = new Worker(new URL("./pdf-worker.ts", import.meta.url), {
+    workerData: request,
+    resourceLimits: { maxOldGenerationSizeMb: memory / (1024 * 1024) },
+  });
+  const stop = new AbortController();
+  const tooMuch = (what: string) =>
+    stop.abort(new Error(`This PDF takes too much ${what} to read.`));
+  const time = setTimeout(() => tooMuch("time"), ms);
+  // The worker's own limit leaves out the buffers into which packed contents are unpacked.
+  const before = process.memoryUsage.rss();
+  const look = setInterval(() => {
+    if (process.memoryUsage.rss() - before > memory) tooMuch("memory");
+  }, LOOK_MS);
+  try {
+    const [answer] = (await once(worker, "message", { signal: stop.signal })) as [PdfAnswer];
+    if ("error" in answer) throw new Error(answer.error);
+    return answer.text;
+  } catch (error) {
+    throw stop.signal.aborted ? stop.signal.reason : error;
+  } finally {
+    clearTimeout(time);
+    clearInterval(look);
+    await worker.terminate();
   }
 }

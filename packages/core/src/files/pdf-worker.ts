@@ -1,18 +1,16 @@
-/** Reads PDFs beside the backend's own thread, which a large one would stop for seconds. */
-import { parentPort } from "node:worker_threads";
+/** Reads a PDF beside the backend's own thread, which a large one would stop for seconds. */
+import { parentPort, workerData } from "node:worker_threads";
 import { getDocumentProxy } from "unpdf";
 import { messageOf } from "../message-of.ts";
 import type { PdfAnswer, PdfRequest } from "./pdf-text.ts";
 
-parentPort?.on("message", async (request: PdfRequest) => {
-  parentPort?.postMessage(await answer(request));
-});
+parentPort?.postMessage(await answer(workerData as PdfRequest));
 
-async function answer({ id, bytes, maxChars }: PdfRequest): Promise<PdfAnswer> {
+async function answer({ bytes, maxChars }: PdfRequest): Promise<PdfAnswer> {
   try {
-    return { id, text: await textOf(bytes, maxChars) };
+    return { text: await textOf(bytes, maxChars) };
   } catch (error) {
-    return { id, error: messageOf(error) };
+    return { error: messageOf(error) };
   }
 }
 

@@ -14,7 +14,11 @@ export function cookieToken({ headers }: IncomingMessage): string | undefined {
   const start = `${APP.cookie}=`;
   const cookies = headers.cookie?.split(";").map((cookie) => cookie.trim());
   const value = cookies?.find((cookie) => cookie.startsWith(start))?.slice(start.length);
-  return value ? decodeURIComponent(value) : undefined;
+  try {
+    return value ? decodeURIComponent(value) : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 /** Of an app that keeps its sign-in itself. */

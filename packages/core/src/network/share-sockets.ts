@@ -51,17 +51,12 @@ function senderOf(request: IncomingMessage): Omit<SocketSender, "unsentBytes"> |
   const { host } = request.headers;
   const isWelcome = localHostName(host) && isSameOrigin(request) && pathOf(request) === "/api/ws";
   if (!isWelcome) return null;
-  try {
-    const cookie = cookieToken(request);
-    return {
-      client: clientOf(request, cookie === undefined ? appKind(request) : "web"),
-      token: cookie ?? bearerToken(request),
-      origin: `http://${host}`,
-    };
-  } catch {
-    // The cookie can't be read.
-    return null;
-  }
+  const cookie = cookieToken(request);
+  return {
+    client: clientOf(request, cookie === undefined ? appKind(request) : "web"),
+    token: cookie ?? bearerToken(request),
+    origin: `http://${host}`,
+  };
 }
 
 function refuse(socket: Duplex): void {

@@ -109,6 +109,10 @@ export class SettingsService {
   }
 
   set(name: SettingsLayer, path: SettingsPath, value: unknown): Promise<void> {
+    const [section] = path;
+    if (section === undefined || !Object.hasOwn(SettingsSchema.shape, section)) {
+      return Promise.reject(new SettingsValidationError(`There are no settings “${section}”.`));
+    }
     return this.#change(name, (layer) => {
       const valid = setAt(layer.valid, path, value) as SettingsDocument;
       const checked = SettingsSchema.safeParse(this.#merged({ ...layer, valid }));

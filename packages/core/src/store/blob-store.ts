@@ -43,7 +43,7 @@ export class BlobStore {
     const known = this.#stored(facts);
     if (known) return known;
     await mkdir(dirname(path), { recursive: true });
-    return withTemporary(`${path}.${randomUUID()}.tmp`, async (temporary) => {
+    return withTemporary(join(this.#root, `${randomUUID()}.tmp`), async (temporary) => {
       await writeFile(temporary, bytes);
       return this.#place(temporary, facts);
     });

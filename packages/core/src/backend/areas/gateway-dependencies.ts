@@ -47,9 +47,7 @@ function windowsOf(services: Services): CoopGatewayDeps["windows"] {
       for (const { rpc } of windowsOfPerson(userId)) rpc.emit("sessions.removed", { id });
     },
     runEvent: (userId, sessionId, seq, event) => {
-      for (const { rpc, subscriptions } of windowsOfPerson(userId)) {
-        if (subscriptions.has(sessionId)) rpc.emit("session.event", { sessionId, seq, event });
-      }
+      services.broadcasts.sessionEvent({ sessionId, seq, event }, isOf(userId));
     },
   };
 }

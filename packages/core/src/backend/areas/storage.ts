@@ -3,6 +3,7 @@ import { ArtifactRepo } from "../../artifacts/artifact-repo.ts";
 import { FileRepo } from "../../files/file-repo.ts";
 import { NodeWorkspaceFs } from "../../fs/local-files.ts";
 import { keepPrivate } from "../../fs/private-folder.ts";
+import { sweepTemporary } from "../../fs/sweep-temporary.ts";
 import type { HttpFetch } from "../../http/follow-redirects.ts";
 import { plainHttpFetch } from "../../http/plain-http-fetch.ts";
 import { GroupRepo } from "../../projects/group-repo.ts";
@@ -63,7 +64,11 @@ async function build({ platform }: Services): Promise<StorageServices> {
     );
   }
   const database = openDatabase(join(dataDir, "velmora.db"));
-  const blobs = new BlobStore(database, join(dataDir, "blobs"));
+  const blobFolder = join(dataDir, "blobs");
+  const blobs = new BlobStore(database, blobFolder);
+  sweepTemporary([configDir, dataDir, blobFolder]).catch((error) =>
+    logger.error("removing unfinished files failed", error),
+  );
   const configFiles = new NodeWorkspaceFs();
   const settings = new SettingsService(configFiles, configDir);
   await settings.load();

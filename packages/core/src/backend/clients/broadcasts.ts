@@ -21,9 +21,12 @@ export interface BroadcastsDeps {
   readonly logger: Logger;
 }
 
+type SessionEvent = Payload<"session.event">;
+
 /** Sends events to the clients that are signed in, as far as they concern them. */
 export class Broadcasts {
   readonly #deps: BroadcastsDeps;
+  #locked = false;
 
   constructor(deps: BroadcastsDeps) {
     this.#deps = deps;
@@ -69,10 +72,29 @@ export class Broadcasts {
     }
   }
 
+  /**
+   * To those who follow the session. Who may was settled when they began to: this runs for every piece
+   * of text. A locked window hears nothing.
+   */
+  sessionEvent(event: SessionEvent, pick: (connection: Connection) => boolean = () => true): void {
+    for (const connection of this.#deps.connections) {
+      const { subscriptions, rpc, client } = connection;
+      if (!subscriptions.has(event.sessionId) || (this.#locked && !client.network)) continue;
+      if (pick(connection)) rpc.emit("session.event", event);
+    }
+  }
+
   /** To every client on this computer: the lock also holds those back who haven't signed in. */
   lockChanged(status: ScreenLockStatus): void {
-    for (const { client, rpc } of this.#deps.connections) {
-      if (!client.network) rpc.emit("lock.changed", status);
+    const wasLocked = this.#locked;
+    this.#locked = status.locked;
+    for (const { client, rpc, subscriptions } of this.#deps.connections) {
+      if (client.network) continue;
+      rpc.emit("lock.changed", status);
+      if (!wasLocked || status.locked) continue;
+      for (const sessionId of subscriptions) {
+        rpc.emit("session.event", { sessionId, seq: 0, event: { type: "resync" } });
+      }
     }
   }
 

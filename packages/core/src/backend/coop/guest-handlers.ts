@@ -8,6 +8,7 @@ import type { Part } from "@velmora/protocol/messages";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { GuestHandlers, GuestLink } from "../../coop/host/guest-link.ts";
 import type { SharedRoom } from "../../coop/host/shared-room.ts";
+import { base64Bytes } from "../../files/base64-bytes.ts";
 import { messageOf } from "../../message-of.ts";
 import { sessionUsage } from "../../usage/session-usage.ts";
 import { coopAction } from "../error-wrappers.ts";
@@ -220,7 +221,7 @@ export function guestHandlers(
     "files.upload": ({ name, mime, dataBase64 }) => {
       guest.takingPart();
       room.uploads.take(guest.participantId, Math.floor((dataBase64.length * 3) / 4));
-      const bytes = Buffer.from(dataBase64, "base64");
+      const bytes = base64Bytes(dataBase64);
       const userId = coop.family.facts(sessionId)?.userId;
       return files.upload({ name, mime, bytes, kind: "upload", userId, sessionId });
     },

@@ -1,4 +1,5 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { base64Bytes } from "../../files/base64-bytes.ts";
 import { canExtractText } from "../../files/extract-text.ts";
 import { toFileRef } from "../../files/file-repo.ts";
 import { fileOrThrow, me } from "../handler-checks.ts";
@@ -13,7 +14,7 @@ export const fileHandlers: HandlerFamily = (services) => {
       if (sessionId !== undefined) {
         await sessionAccess.sessionFor(sessionId, context, "files.upload");
       }
-      const bytes = Buffer.from(dataBase64, "base64");
+      const bytes = base64Bytes(dataBase64);
       const userId = me(context).id;
       return files.upload({ name, mime, bytes, kind: "upload", userId, sessionId });
     },

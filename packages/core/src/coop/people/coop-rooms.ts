@@ -3,7 +3,7 @@ import {
   type CoopSettingsPatch,
   DEFAULT_COOP_SETTINGS,
 } from "@velmora/protocol/coop";
-import { parseJson, rec } from "../../loose-values.ts";
+import { isRecord, parseJson, rec } from "../../loose-values.ts";
 import type { Database } from "../../store/database.ts";
 
 /** That a session is shared, and where guests from other computers meet it. */
@@ -17,6 +17,15 @@ export interface CoopRoom {
   readonly inviteSecret: string | null;
   readonly inviteExpiresAt: number | null;
 }
+
+/** For settings that can't be read: the host may have wanted less than the defaults allow. */
+const CLOSED_SETTINGS: CoopSettings = {
+  ...DEFAULT_COOP_SETTINGS,
+  shareModels: false,
+  guestsKeepCopy: false,
+  allowGuestModels: false,
+  guestActions: "ask",
+};
 
 export type RelayRoom = Omit<CoopRoom, "sessionId">;
 
@@ -95,9 +104,9 @@ export class CoopRooms {
       "SELECT settings FROM coop_rooms WHERE session_id = ? AND ended_at IS NULL",
       sessionId,
     );
-    const stored = rec(parseJson(row?.settings ?? "{}"));
-    const settings = CoopSettings.safeParse({ ...DEFAULT_COOP_SETTINGS, ...stored });
-    return settings.success ? settings.data : DEFAULT_COOP_SETTINGS;
+    const stored = parseJson(row?.settings ?? "{}");
+    const settings = CoopSettings.safeParse({ ...DEFAULT_COOP_SETTINGS, ...rec(stored) });
+    return settings.success && isRecord(stored) ? settings.data : CLOSED_SETTINGS;
   }
 
   changeSettings(sessionId: string, patch: CoopSettingsPatch): CoopSettings {
