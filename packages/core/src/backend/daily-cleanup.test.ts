@@ -8,6 +8,13 @@ test("the daily cleanup keeps to each person's retention", async () => {
   const { services, signUp, connect, end } = await trialServices();
   onTestFinished(end);
   const { sessions, prefs, dailyCleanup } = services;
+  const eve = connect({ token: await signUp("eve") }).connection.auth?.user.id;
+  const { get } = prefs;
+  vi.spyOn(prefs, "get").mockImplementation((id) => {
+    // What one person's preferences hold may be unreadable.
+    if (id === eve) throw new Error("damaged");
+    return get.call(prefs, id);
+  });
   const ada = connect({ token: await signUp("ada") });
   const bob = connect({ token: await signUp("bob") });
   const idOf = ({ connection }: typeof ada) => connection.auth?.user.id ?? "";

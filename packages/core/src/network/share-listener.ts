@@ -26,4 +26,6 @@ export interface SocketSender {
   readonly origin: string;
   /** How much still waits to be sent to it. */
   readonly unsentBytes: () => number;
+  /** Called whenever somebody signs in on the socket, or out. */
+  readonly onSignIn: (isSignedIn: boolean) => void;
 }

@@ -282,3 +282,22 @@ test("a port that another program has can't be shared", async () => {
     message: `Port ${port} is in use by another program on this computer. Choose another port.`,
   });
 });
+
+test("whoever hasn't signed in sends little", async () => {
+  const { port } = await share();
+  const open = async () => {
+    const socket = new WebSocket(`ws://localhost:${port}/api/ws`);
+    await once(socket, "open");
+    return socket;
+  };
+  const [stranger, person] = [await open(), await open()];
+  clients[1]?.sender.onSignIn(true);
+  const heard = vi.fn();
+  clients[1]?.transport.onMessage(heard);
+  const long = JSON.stringify("x".repeat(1_000_000));
+  person.send(long);
+  stranger.send(long);
+  await once(stranger, "close");
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce());
+  person.close();
+});

@@ -14,10 +14,15 @@ import {
 } from "./request-sender.ts";
 import type { ShareListener, SocketSender } from "./share-listener.ts";
 
+/** A file of 32 MB as text, and what goes with it. */
+const MAX_MESSAGE = 48 * 1024 * 1024;
+/** Enough for whoever signs in. */
+const MAX_STRANGERS_MESSAGE = 256 * 1024;
+
 /** The WebSockets of the shared computer, each an RPC connection. */
 export class ShareSockets {
   readonly #listener: ShareListener;
-  readonly #server = new WebSocketServer({ noServer: true });
+  readonly #server = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE });
 
   constructor(listener: ShareListener) {
     this.#listener = listener;
@@ -32,9 +37,21 @@ export class ShareSockets {
     this.#server.handleUpgrade(request, socket, head, (webSocket) => {
       webSocket.on("error", () => webSocket.terminate());
       endWhenSilent(webSocket);
+      let isSignedIn = false;
+      let arrived = 0;
+      socket.on("data", (bytes: Buffer) => {
+        arrived += bytes.length;
+        if (!isSignedIn && arrived > MAX_STRANGERS_MESSAGE) webSocket.terminate();
+      });
+      webSocket.on("message", () => {
+        arrived = 0;
+      });
       const end = this.#listener.connect(socketTransport(webSocket), {
         ...sender,
         unsentBytes: () => webSocket.bufferedAmount,
+        onSignIn: (now) => {
+          isSignedIn = now;
+        },
       });
       webSocket.on("close", end);
     });
@@ -47,7 +64,7 @@ export class ShareSockets {
 }
 
 /** Null for whoever may not connect. */
-function senderOf(request: IncomingMessage): Omit<SocketSender, "unsentBytes"> | null {
+function senderOf(request: IncomingMessage): Omit<SocketSender, "unsentBytes" | "onSignIn"> | null {
   const { host } = request.headers;
   const isWelcome = localHostName(host) && isSameOrigin(request) && pathOf(request) === "/api/ws";
   if (!isWelcome) return null;

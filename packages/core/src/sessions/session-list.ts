@@ -64,7 +64,7 @@ function producedBy(database: Database, rows: readonly SessionRow[]): ReadonlySe
     `SELECT id FROM sessions WHERE id IN (SELECT value FROM json_each(?)) AND (
       EXISTS (SELECT 1 FROM artifacts WHERE session_id = sessions.id)
       OR mode = 'work' AND EXISTS (
-        SELECT 1 FROM messages WHERE session_id = sessions.id AND role = 'assistant'
+        SELECT 1 FROM messages INDEXED BY messages_that_write WHERE session_id = sessions.id AND role = 'assistant'
           AND (instr(parts, '"name":"Write"') > 0 OR instr(parts, '"name":"Edit"') > 0)
       )
     )`,

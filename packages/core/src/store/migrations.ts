@@ -98,4 +98,13 @@ export const migrations: readonly Migration[] = [
     statements: ["ALTER TABLE devices ADD sign_in_id text"],
   },
   { name: "20261205090000_drop_chatgpt_chat", statements: dropChatgptChat },
+  {
+    name: "20261223210000_messages_that_write",
+    // Which tasks wrote files is asked for each list of sessions, whose messages may be long.
+    statements: [
+      `CREATE INDEX messages_that_write ON messages (session_id)
+        WHERE role = 'assistant'
+          AND (instr(parts, '"name":"Write"') > 0 OR instr(parts, '"name":"Edit"') > 0)`,
+    ],
+  },
 ];

@@ -14,6 +14,8 @@ export interface ClientOptions {
   readonly origin?: string | undefined;
   /** How much of what was sent still waits here for the client, where the transport knows it. */
   readonly unsentBytes?: (() => number) | undefined;
+  /** Called at once, and whenever somebody signs in or out. */
+  readonly onSignIn?: ((isSignedIn: boolean) => void) | undefined;
 }
 
 /** Serves the backend to one client. Returns the function that ends the connection. */
@@ -21,7 +23,7 @@ export function connectClient(
   services: Services,
   handlers: Partial<BackendHandlers>,
   transport: MessageTransport,
-  { client, token, origin, unsentBytes }: ClientOptions,
+  { client, token, origin, unsentBytes, onSignIn }: ClientOptions,
 ): () => void {
   const { connections, platform } = services;
   const connection: Connection = new Connection({
@@ -37,6 +39,7 @@ export function connectClient(
       services.dictation.dropAll(connection);
     },
     unsentBytes,
+    onSignIn,
   });
   connections.add(connection);
   return () => {

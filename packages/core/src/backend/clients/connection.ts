@@ -23,6 +23,7 @@ export interface ConnectionOptions {
   /** The client is no longer the account's that it was. */
   readonly onPersonLeft: () => void;
   readonly unsentBytes?: (() => number) | undefined;
+  readonly onSignIn?: ((isSignedIn: boolean) => void) | undefined;
 }
 
 /** A client that reads never has so much waiting for it, except for a moment. */
@@ -41,6 +42,7 @@ export class Connection {
   #auth: AuthInfo | null;
   readonly #onPersonLeft: () => void;
   readonly #unsentBytes: () => number;
+  readonly #onSignIn: (isSignedIn: boolean) => void;
 
   constructor(options: ConnectionOptions) {
     const { transport, handlers, onUnexpectedError } = options;
@@ -50,6 +52,8 @@ export class Connection {
     this.#auth = options.auth;
     this.#onPersonLeft = options.onPersonLeft;
     this.#unsentBytes = options.unsentBytes ?? (() => 0);
+    this.#onSignIn = options.onSignIn ?? (() => {});
+    this.#onSignIn(this.#auth !== null);
     const context = { connection: this };
     this.rpc = serveRpc({ contract, handlers, transport, context, onUnexpectedError });
   }
@@ -67,12 +71,14 @@ export class Connection {
   signedIn(auth: AuthInfo | null): void {
     const before = this.#auth?.user.id;
     this.#auth = auth;
+    this.#onSignIn(auth !== null);
     if (before !== auth?.user.id) this.#personLeft();
   }
 
   /** The client stays connected, and may sign in again. */
   signedOut(): void {
     this.#auth = null;
+    this.#onSignIn(false);
     this.#personLeft();
     this.rpc.emit("auth.signedOut", {});
   }

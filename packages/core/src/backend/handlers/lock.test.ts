@@ -26,6 +26,19 @@ test("the lock holds every window back, and each hears when it opens", async () 
   expect((await ada.call("account.get", {})).name).toBe("ada");
 });
 
+test("a locked window hears nothing of conversations, and looks at them anew afterwards", async () => {
+  const { person, services } = await trialBackend();
+  const ada = await person("ada");
+  const { id } = await ada.call("sessions.create", { mode: "chat" });
+  await ada.call("sessions.subscribe", { id });
+  await ada.call("lock.set", { lock });
+  await ada.call("lock.lock", {});
+  const heard = ada.hear("session.event");
+  services.chat.notify(id, { type: "title", title: "Secret" } as never);
+  await ada.call("lock.unlock", { secret: "2468" });
+  expect(heard.map(({ event }) => event.type)).toEqual(["resync"]);
+});
+
 test("a server has no lock", async () => {
   const { person } = await trialBackend({ surface: "web" });
   const admin = await person("root");

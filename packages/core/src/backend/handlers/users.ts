@@ -16,6 +16,9 @@ export const userHandlers: HandlerFamily = (services) => {
   const { accounts, accountAdmin, broadcasts, modelBroadcasts, settings, database } = services;
   const endSignIns = (id: string) => broadcasts.signInsEnded((_ended, userId) => userId === id);
 
+  const ownSessions = (id: string) =>
+    database.all<{ id: string }>("SELECT id FROM sessions WHERE user_id = ?", id);
+
   /** What an account may see depends on its role: each of its windows gets it anew. */
   const showAnew = (user: UserSummary) => {
     const windows = isOf(user.id);
@@ -32,9 +35,12 @@ export const userHandlers: HandlerFamily = (services) => {
     "users.create": (account) => accountErrors(() => accountAdmin.create(account)),
 
     "users.update": ({ id, ...patch }) =>
-      accountErrors(() => {
+      accountErrors(async () => {
         const user = accountAdmin.adminUpdate(id, patch);
-        if (user.disabled || user.role === "pending") endSignIns(id);
+        if (user.disabled || user.role === "pending") {
+          endSignIns(id);
+          for (const session of ownSessions(id)) await services.chat.stop(session.id);
+        }
         showAnew(user);
         return user;
       }),
@@ -54,8 +60,7 @@ export const userHandlers: HandlerFamily = (services) => {
         // Disabled first of all: who signs in again while their conversations end would stay.
         accountAdmin.adminUpdate(id, { disabled: true });
         endSignIns(id);
-        const sql = "SELECT id FROM sessions WHERE user_id = ?";
-        const own = database.all<{ id: string }>(sql, id);
+        const own = ownSessions(id);
         await services.terminals.closeAll(id);
         for (const session of own) await endConversation(services, session.id);
         await leaveSharedSessions(services, id);

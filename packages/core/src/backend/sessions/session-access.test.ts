@@ -42,6 +42,20 @@ test("a person's other devices see a session as far as its owner allows it", asy
   expect(await seenBy(browser)).toEqual(["seen", elsewhere, elsewhere]);
   expect(await seenBy(stranger)).toEqual([gone, gone, gone]);
 
+  // A browser that is signed out for good leaves nothing behind that nobody can reach.
+  const other = accounts.startSession(userId, client);
+  const lost = await create({
+    originClient: accounts.authenticate(other.token)?.sessionId,
+    remoteControl: false,
+  });
+  const canSee = async () => {
+    const session = await sessions.getRow(lost);
+    return session && sessionAccess.canAccessSession(session, phone.connection);
+  };
+  expect(await canSee()).toBe(false);
+  accounts.logout(accounts.authenticate(other.token)?.sessionId ?? "");
+  expect(await canSee()).toBe(true);
+
   browser.connection.subscriptions.add(open);
   prefs.set(userId, ["remoteControl"], false);
   await sessionAccess.syncRemoteAccess(userId);
@@ -52,7 +66,7 @@ test("a person's other devices see a session as far as its owner allows it", asy
       payload: { id: open },
     });
   expect(browser.connection.subscriptions.size).toBe(0);
-  expect(phone.events.map(({ name }) => name)).toEqual(["sessions.changed", "sessions.changed"]);
+  expect(phone.events.map(({ name }) => name)).toEqual(Array(3).fill("sessions.changed"));
 });
 
 test("a message can't bring in somebody else's file, however deep it is named", async () => {

@@ -25,7 +25,7 @@ export class SessionAccess {
   }
 
   async canAccessSession(session: SessionRow, connection: Connection): Promise<boolean> {
-    const { coop, prefs, platform, sessions } = this.#services;
+    const { accounts, coop, prefs, platform, sessions } = this.#services;
     const { auth } = connection;
     if (!auth) return false;
     const { user } = auth;
@@ -34,7 +34,9 @@ export class SessionAccess {
     if (parent) return this.canAccessSession(parent, connection);
     if (platform.surface === "desktop") return true;
     const { originClient, remoteControl } = session.overrides;
-    if (originClient === auth.sessionId) return true;
+    // Once that sign-in is gone, nobody else could ever open or delete the conversation.
+    const isOrphan = originClient !== undefined && !accounts.isSignedIn(originClient);
+    if (originClient === auth.sessionId || isOrphan) return true;
     return remoteControl !== false && prefs.get(user.id).remoteControl;
   }
 

@@ -20,11 +20,12 @@ async function shared() {
   }
   const sent: [string, RunEvent][] = [];
   const clock = { time: new Date(2026, 5, 1, 12).getTime() };
+  const disabled = new Set<string>();
   const coop = new CoopService({
     database,
     account: (userId) => {
       const name = NAMES.get(userId);
-      return name === undefined ? null : { name, avatar: null };
+      return name === undefined ? null : { name, avatar: null, disabled: disabled.has(userId) };
     },
     emit: (...event) => sent.push(event),
     changed: () => {},
@@ -42,8 +43,21 @@ async function shared() {
           cost_usd, participant) VALUES (?, ?, 'p', 'm', ?, 1, 1, ?, 'account:bob')`,
       ...[`${at}`, at, sessionId, costUsd],
     );
-  return { coop, sessions, id, sent, clock, names, use };
+  return { coop, database, disabled, sessions, id, sent, clock, names, use };
 }
+
+test("a disabled host's sessions are closed, and settings that can't be read allow nothing", async () => {
+  const { coop, id, database, disabled } = await shared();
+  coop.addAccount(id, "bob", "editor");
+  disabled.add("ada");
+  expect(coop.participantOfUser(id, "bob")).toBeNull();
+  disabled.clear();
+  expect(coop.participantOfUser(id, "bob")).toMatchObject({ role: "editor" });
+  for (const settings of ["{", '{"guestActions":"all"}']) {
+    database.run("UPDATE coop_rooms SET settings = ?", settings);
+    expect(coop.settings(id)).toMatchObject({ shareModels: false, guestActions: "ask" });
+  }
+});
 
 test("whoever comes back is trusted no more, and finds the session as they kept it", async () => {
   const { coop, id, clock, names } = await shared();

@@ -24,10 +24,14 @@ import { type SharedUse, sharedCapProblem, sharedUseToday } from "./shared-use.t
 
 export const TYPING_EVERY_MS = 2_000;
 
+interface Account extends Pick<Participant, "name" | "avatar"> {
+  readonly disabled?: boolean;
+}
+
 export interface CoopServiceDeps {
   readonly database: Database;
   /** Null when there is no such account. */
-  readonly account: (userId: string) => Pick<Participant, "name" | "avatar"> | null;
+  readonly account: (userId: string) => Account | null;
   /** Sends an event of the session to all who follow it. */
   readonly emit: (sessionId: string, event: RunEvent) => void;
   /** These accounts see the session in another way now, or no more. */
@@ -130,7 +134,8 @@ export class CoopService implements CoopPort {
   participant(sessionId: string, participantId: string): CoopParticipant | null {
     const rootId = this.rootOf(sessionId);
     const root = this.family.facts(rootId);
-    if (!root) return null;
+    // What a disabled person shares is closed until they are back.
+    if (!root || (root.userId !== null && this.#deps.account(root.userId)?.disabled)) return null;
     const host = this.#host(root);
     if (host?.id === participantId) return host;
     const guest = this.participants.get(rootId, participantId);
