@@ -12,16 +12,18 @@ export interface SettingsTableColumn {
 export interface SettingsTableProps {
   label: string;
   columns: readonly SettingsTableColumn[];
+  /** Stands in a frame already. */
+  bare?: boolean;
   children?: ReactNode;
 }
 
 /** In a narrow window it keeps its width and scrolls sideways, by the keyboard too. */
-export function SettingsTable({ label, columns, children }: SettingsTableProps) {
+export function SettingsTable({ label, columns, bare = false, children }: SettingsTableProps) {
   const isNarrow = useIsNarrow();
   return (
     <div
       tabIndex={isNarrow ? 0 : undefined}
-      className="overflow-x-auto rounded-lg border border-border"
+      className={classNames("overflow-x-auto", !bare && "rounded-lg border border-border")}
     >
       <table aria-label={label} className="w-full border-collapse text-left narrow:min-w-140">
         <thead>
