@@ -42,7 +42,7 @@ export function Tooltip({
         >
           <Kit.Popup
             className={classNames(
-              "rounded-sm bg-tooltip-bg px-2 py-1 text-sm font-medium whitespace-nowrap text-tooltip-fg",
+              "w-max max-w-[min(20rem,var(--available-width))] rounded-sm bg-tooltip-bg px-2 py-1 text-sm font-medium text-tooltip-fg",
               "transition-opacity duration-100 data-ending-style:opacity-0 data-starting-style:opacity-0",
             )}
           >

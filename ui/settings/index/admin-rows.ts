@@ -203,8 +203,7 @@ export const adminRows = [
     {
       id: "secrets.list",
       label: "Keys and secrets",
-      description:
-        "API keys and passwords that settings refer to. They are stored encrypted and never shown again.",
+      description: `API keys and tokens, kept encrypted. Settings refer to them as \${secret:id}; their values never leave the backend.`,
       keywords: ["api key", "token", "password", "credentials", "encrypted"],
     },
   ]),

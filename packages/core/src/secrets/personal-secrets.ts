@@ -1,12 +1,7 @@
-/** The kinds of secrets that belong to one person; their ids begin with the kind and "-user-". */
-const PERSONAL_KINDS = ["github", "ssh", "connector", "mcp-oauth", "provider"] as const;
-
-export function isPersonalSecret(id: string): boolean {
-  return PERSONAL_KINDS.some((kind) => id.startsWith(`${kind}-user-`));
-}
+import { PERSONAL_SECRET_KINDS } from "@velmora/protocol/secret-ids";
 
 export function personalSecretOf(id: string, userId: string): boolean {
-  return PERSONAL_KINDS.some((kind) => id.startsWith(`${kind}-user-${userId}-`));
+  return PERSONAL_SECRET_KINDS.some((kind) => id.startsWith(`${kind}-user-${userId}-`));
 }
 
 /** Everything that goes with a person's account, also what the person never sees. */

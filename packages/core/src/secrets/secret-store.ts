@@ -1,6 +1,7 @@
+import { isPersonalSecret, isReservedSecret } from "@velmora/protocol/secret-ids";
 import type { SecretSummary } from "@velmora/protocol/workspaces";
 import type { Database } from "../store/database.ts";
-import { goesWithAccount, isPersonalSecret, personalSecretOf } from "./personal-secrets.ts";
+import { goesWithAccount, personalSecretOf } from "./personal-secrets.ts";
 
 /** Protects the values; only the process that runs the backend knows how. */
 export interface SecretCipher {
@@ -175,9 +176,8 @@ const isCoopSecret = (id: string) => id.startsWith("coop-");
 function idFrom(label: string): string {
   const dashed = label.toLowerCase().replace(/[^a-z0-9]+/g, "-");
   const id = dashed.replace(/^-|-$/g, "").slice(0, LONGEST_ID) || "secret";
-  // Such an id would keep the secret from the settings that it was made for.
-  const isReserved = isPersonalSecret(id) || isCoopSecret(id);
-  return isReserved ? `secret-${id}`.slice(0, LONGEST_ID) : id;
+  // Such an id would keep the secret from the settings that it was made for, or replace another's.
+  return isReservedSecret(id) ? `secret-${id}`.slice(0, LONGEST_ID) : id;
 }
 
 /** Four characters of a short value, or of a password that a person thought up, would give it away. */

@@ -1,6 +1,6 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { isPersonalSecret, isReservedSecret } from "@velmora/protocol/secret-ids";
 import type { SecretSummary } from "@velmora/protocol/workspaces";
-import { isPersonalSecret } from "../../secrets/personal-secrets.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 import { secretUsage } from "../settings/secret-usage.ts";
 
@@ -11,11 +11,20 @@ export const secretHandlers: HandlerFamily = ({ secrets, settings }) => {
     return secrets.list((id) => usage.get(id) ?? []);
   };
 
+  const refuseOthers = (id: string) => {
+    if (isPersonalSecret(id) || id.startsWith("coop-")) {
+      throw appError("forbidden", "That secret belongs to a person.");
+    }
+    const stored = summaries().find((secret) => secret.id === id);
+    if (stored && !isManaged(stored)) refuseOwn();
+  };
+
   return {
     "secrets.list": () => summaries().filter(isManaged),
 
     "secrets.set": async (secret) => {
-      refusePersonal(secret.id);
+      refuseOthers(secret.id);
+      if (isReservedSecret(secret.id)) refuseOwn();
       await secrets.set(secret);
       const saved = summaries().find(({ id }) => id === secret.id);
       if (!saved) throw new Error("The secret wasn’t stored.");
@@ -23,7 +32,7 @@ export const secretHandlers: HandlerFamily = ({ secrets, settings }) => {
     },
 
     "secrets.delete": ({ id }) => {
-      refusePersonal(id);
+      refuseOthers(id);
       if (secretUsage(settings.layerRaw("global")).has(id)) {
         const message =
           "This secret is still referenced in settings. Remove those references first.";
@@ -35,13 +44,11 @@ export const secretHandlers: HandlerFamily = ({ secrets, settings }) => {
   };
 };
 
+function refuseOwn(): never {
+  throw appError("forbidden", "Velmora looks after this secret itself.");
+}
+
 function isManaged({ id, kind }: SecretSummary): boolean {
   const isOfSharing = /^(provider-shares$|share-device-key$|shared-provider-)/.test(id);
   return !isPersonalSecret(id) && !isOfSharing && kind !== "mcp_oauth" && kind !== "oidc";
-}
-
-/** Those of shared sessions belong to the people in them. */
-function refusePersonal(id: string): void {
-  if (!isPersonalSecret(id) && !id.startsWith("coop-")) return;
-  throw appError("forbidden", "That secret belongs to a person.");
 }

@@ -7,6 +7,9 @@ test("settings refer to the system's secrets, which stay as long as they do", as
   const save = (id: string) =>
     root.call("secrets.set", { id, label: id, kind: "api_key", value: "sk-1234567890abcd" });
   await expect(save("github-user-ada")).rejects.toThrow("That secret belongs to a person.");
+  for (const id of ["oidc-office", "provider-shares", "shared-provider-x", "chatgpt-oauth"]) {
+    await expect(save(id)).rejects.toThrow("Velmora looks after this secret itself.");
+  }
   await services.secrets.set({ id: "shared-provider-x", label: "", kind: "token", value: "x" });
   await save("search-key");
   expect(await save("unused")).toMatchObject({ masked: "••••abcd", usedBy: [] });

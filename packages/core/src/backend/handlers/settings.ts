@@ -1,6 +1,6 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { isPersonalSecret } from "@velmora/protocol/secret-ids";
 import { secretRefs } from "../../secrets/interpolate.ts";
-import { isPersonalSecret } from "../../secrets/personal-secrets.ts";
 import { settingsFor } from "../clients/shown-to.ts";
 import { settingErrors } from "../error-wrappers.ts";
 import type { HandlerFamily } from "../handler-family.ts";

@@ -1,6 +1,6 @@
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
 import { isPersonalProviderId } from "@velmora/protocol/models";
-import { isPersonalSecret } from "../../secrets/personal-secrets.ts";
+import { isPersonalSecret } from "@velmora/protocol/secret-ids";
 import type { SecretStore } from "../../secrets/secret-store.ts";
 import type { SettingsService } from "../../settings/settings-service.ts";
 import type { KnownSettings } from "./known-settings.ts";
