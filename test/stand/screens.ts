@@ -25,6 +25,7 @@ export const screens: Readonly<Record<string, Screen>> = {
   "chat-error": { steps: (page) => openSession(page, "Two days in Lisbon") },
   code: { route: "/code", steps: (page) => openSession(page, "Heights lose their decimals") },
   "code-question": { route: "/code", steps: (page) => openSession(page, "Which harbours to add") },
+  task: { steps: (page) => openSession(page, "A week of breads") },
   drawer: {
     steps: async (page) => {
       const toggle = page.getByRole("button", { name: "Open sidebar" });

@@ -12,6 +12,7 @@ export const queryKeys = {
     query?: string,
     archived: "active" | "archived" | "all" = "active",
   ) => ["sessions", mode ?? null, projectId ?? null, query ?? "", archived] as const,
+  sideChats: (sessionId: string) => ["sideChats", sessionId] as const,
   groups: ["groups"],
   models: ["models"],
   providers: ["providers"],

@@ -71,7 +71,7 @@ function followServer(): () => void {
     on("sessions.removed", () =>
       readAgain(["sessions"], ["artifacts"], queryKeys.generatedImages, ["sideChats"]),
     ),
-    on("sideChats.changed", ({ sessionId }) => readAgain(["sideChats", sessionId])),
+    on("sideChats.changed", ({ sessionId }) => readAgain(queryKeys.sideChats(sessionId))),
     on("groups.changed", (groups) => {
       keep(queryKeys.groups)(groups);
       readAgain(["sessions"]);

@@ -4,6 +4,7 @@ import type { ArtifactSummary, WorkspaceSummary } from "@velmora/protocol/worksp
 import type { ArtifactViewState } from "./artifact-view.ts";
 import type { PaneFrameInfo } from "./dock/pane-frame.tsx";
 import type { OpenFilesState } from "./files/open-files.ts";
+import type { SideChats } from "./side-chats/use-side-chats.ts";
 import type { WorkQueue } from "./work-queue.ts";
 
 export interface TerminalWork {
@@ -38,6 +39,7 @@ export interface PaneContentProps {
   readonly openTerminal: (dir: string) => void;
   readonly artifactView: ArtifactViewState;
   readonly onArtifactView: (change: Partial<ArtifactViewState>) => void;
+  readonly sideChats: SideChats;
   /** Names a path in the message box. */
   readonly mention: (path: string) => void;
 }

@@ -1,22 +1,31 @@
 import { useNavigate, useParams } from "@tanstack/react-router";
+import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { useState } from "react";
 import { useIsUnifiedChat } from "../client/app-info.ts";
-import { useUiStore } from "../client/ui-store.ts";
+import { isSidePanel } from "../client/platform.ts";
+import { useWorkspaces } from "../client/workspace-queries.ts";
 import type { ComposerCommand } from "../composer/composer-command.ts";
-import { ArtifactPanel } from "../conversation/artifacts/artifact-panel.tsx";
-import { CoopContext } from "../conversation/coop/coop-context.ts";
-import { ImageRefProvider } from "../conversation/markdown/image-refs-provider.tsx";
-import { StatusLine } from "../conversation/status-line.tsx";
-import { classNames } from "../kit/class-names.ts";
-import { FileDropZone } from "../kit/file-drop-zone.tsx";
+import { PermissionModeMenu } from "../composer/permissions/permission-mode-menu.tsx";
+import {
+  chatPermissionMode,
+  chatPermissionModes,
+} from "../composer/permissions/permission-modes.ts";
+import { usePermissionMode } from "../composer/permissions/use-permission-mode.ts";
+import { btwCommand } from "./commands/btw-command.ts";
 import { goalCommand } from "./commands/goal-command.ts";
 import { announceLoops, loopCommand } from "./commands/loop-command.ts";
-import { CoopNoticeBand } from "./frame/coop-notice-band.tsx";
+import { OutputFiles } from "./files/output-files.tsx";
+import { useOutputFiles } from "./files/use-output-files.ts";
+import { ConversationLayout } from "./frame/conversation-layout.tsx";
 import { CoworkOffer } from "./frame/cowork-offer.tsx";
+import { FolderChip } from "./frame/folder-chip.tsx";
 import { LoadFailure } from "./frame/load-failure.tsx";
 import { SessionComposer } from "./frame/session-composer.tsx";
 import { SessionHeader } from "./frame/session-header.tsx";
-import { TranscriptColumn } from "./frame/transcript-column.tsx";
+import { SessionLine } from "./frame/session-line.tsx";
+import { TaskAside } from "./frame/task-aside.tsx";
+import { type Beside, useBeside } from "./frame/use-beside.ts";
+import { useFolderRefresh } from "./frame/use-folder-refresh.ts";
 import { useSessionChoices } from "./frame/use-session-choices.ts";
 import { useSessionModel } from "./frame/use-session-model.ts";
 import { type SessionPage, useSessionPage } from "./frame/use-session-page.ts";
@@ -27,67 +36,96 @@ export default function ChatPage() {
   const { sessionId = "" } = useParams({ strict: false }) as { sessionId?: string };
   const page = useSessionPage(sessionId);
   const navigate = useNavigate();
-  const artifact = useUiStore((state) =>
-    state.artifact?.sessionId === sessionId ? state.artifact : null,
-  );
-  const { live, session, coop, attachments, outbox, scroll } = page;
+  const { live, session, busy } = page;
+  // Where tasks live among the chats, a chat can work in a folder.
+  const canHaveFolder = useIsUnifiedChat() && !session?.temporary;
+  const { data: workspaces } = useWorkspaces();
+  const folder = canHaveFolder
+    ? workspaces?.find(({ id }) => id === session?.workspaceId)
+    : undefined;
+  useFolderRefresh(folder?.id, live, busy);
+  const files = useOutputFiles(live, folder?.root ?? null, busy);
+  const beside = useBeside(sessionId, folder);
   if (live.status === "error") return <LoadFailure message={live.error} />;
 
-  const offersCowork = session && !session.temporary && !page.isGuest;
+  const hasProgress =
+    live.todos.length > 0 ||
+    live.tasks.some(({ status }) => status === "running") ||
+    files.all.length > 0;
+  const offersCowork = !canHaveFolder && session && !session.temporary && !page.isGuest;
   return (
-    <CoopContext value={coop}>
-      <div className="relative flex min-h-0 flex-1 flex-col">
-        {artifact && (
-          <ImageRefProvider messages={live.messages}>
-            <ArtifactPanel state={artifact} summary={live.artifacts[artifact.artifactId]} />
-          </ImageRefProvider>
-        )}
-        <FileDropZone
-          onFiles={(files) => attachments.add(files)}
-          className={classNames(
-            "flex min-h-0 flex-1 flex-col",
-            artifact && !artifact.expanded && "mr-[calc(62%+16px)] narrow:hidden",
-          )}
-        >
-          {session?.temporary ? (
-            <TemporaryChatHeader onLeave={() => navigate({ to: "/" })} />
-          ) : (
-            <SessionHeader session={session} />
-          )}
-          <TranscriptColumn
+    <ConversationLayout
+      sessionId={sessionId}
+      page={page}
+      folder={folder}
+      beside={beside}
+      loadingLabel="Loading conversation"
+      header={
+        isSidePanel ? null : session?.temporary ? (
+          <TemporaryChatHeader onLeave={() => navigate({ to: "/" })} />
+        ) : (
+          <SessionHeader session={session}>
+            {folder && !folder.scratch && <FolderChip folder={folder} />}
+          </SessionHeader>
+        )
+      }
+      footer={
+        offersCowork ? (
+          <CoworkOffer
             sessionId={sessionId}
-            live={live}
-            scroll={scroll}
-            onQuote={page.quote}
-            status={<StatusLine sessionId={sessionId} withActivity />}
-            outbox={outbox.actions}
-            footer={
-              offersCowork && (
-                <CoworkOffer
-                  sessionId={sessionId}
-                  messages={live.messages}
-                  running={page.busy || live.outbox.length > 0}
-                />
-              )
-            }
+            messages={live.messages}
+            running={busy || live.outbox.length > 0}
           />
-          <div className="mx-auto w-full max-w-[calc(var(--vm-transcript-max)+48px)] px-6 pb-4 narrow:px-2 narrow:pb-2">
-            <CoopNoticeBand live={live} />
-            <ChatComposer sessionId={sessionId} page={page} />
-          </div>
-        </FileDropZone>
-      </div>
-    </CoopContext>
+        ) : (
+          folder &&
+          !live.pending &&
+          files.ofTurn.length > 0 && (
+            <OutputFiles files={files.ofTurn} folder={folder} onOpen={beside.openFile} />
+          )
+        )
+      }
+      aside={
+        folder &&
+        hasProgress && (
+          <TaskAside
+            quietProgress
+            sessionId={sessionId}
+            page={page}
+            folder={folder}
+            files={files.all}
+            onOpen={beside.openFile}
+          />
+        )
+      }
+      composer={
+        <ChatComposer
+          sessionId={sessionId}
+          page={page}
+          beside={beside}
+          canHaveFolder={canHaveFolder}
+          folder={folder}
+        />
+      }
+    />
   );
 }
 
-function ChatComposer({ sessionId, page }: { sessionId: string; page: SessionPage }) {
+interface ChatComposerProps {
+  sessionId: string;
+  page: SessionPage;
+  beside: Beside;
+  canHaveFolder: boolean;
+  folder: WorkspaceSummary | undefined;
+}
+
+function ChatComposer(props: ChatComposerProps) {
+  const { sessionId, page, canHaveFolder } = props;
   const { session, coop, isGuest } = page;
   const [isModelOpen, setIsModelOpen] = useState(false);
   const model = useSessionModel(session, coop);
   const choices = useSessionChoices(isGuest ? null : session);
-  const commands = useChatCommands(sessionId, page, () => setIsModelOpen(true));
-  const isUnified = useIsUnifiedChat();
+  const [mode, chooseMode] = usePermissionMode(session);
+  const commands = useChatCommands(props, () => setIsModelOpen(true));
 
   return (
     <SessionComposer
@@ -98,8 +136,19 @@ function ChatComposer({ sessionId, page }: { sessionId: string; page: SessionPag
       model={model}
       modelOpen={isModelOpen}
       onModelOpenChange={setIsModelOpen}
-      showsGoal={isUnified}
+      above={<SessionLine sessionId={sessionId} page={page} showsGoal={canHaveFolder} />}
       commands={commands}
+      footerStart={
+        canHaveFolder &&
+        !isGuest && (
+          <PermissionModeMenu
+            value={chatPermissionMode(mode)}
+            modes={chatPermissionModes}
+            hint={false}
+            onChange={chooseMode}
+          />
+        )
+      }
       footerCenter={
         session?.temporary
           ? "Deleted when you leave · AI can make mistakes."
@@ -111,12 +160,11 @@ function ChatComposer({ sessionId, page }: { sessionId: string; page: SessionPag
 
 /** What the message box of a chat does by itself when it is asked with a slash. */
 function useChatCommands(
-  sessionId: string,
-  { live, session, outbox }: SessionPage,
+  { sessionId, page, beside, canHaveFolder, folder }: ChatComposerProps,
   openModels: () => void,
 ): ComposerCommand[] {
   const navigate = useNavigate();
-  const isUnified = useIsUnifiedChat() && !session?.temporary;
+  const { live, session, outbox } = page;
   const clear = () => {
     if (session?.temporary) return navigate({ to: "/", search: { temporary: true } });
     if (session?.projectId)
@@ -126,9 +174,8 @@ function useChatCommands(
   return [
     { name: "clear", description: "Start a new session", run: clear },
     { name: "model", description: "Choose the model", run: openModels },
-    ...(isUnified ? [loopCommand(sessionId, () => announceLoops(live.tasks, "chat"))] : []),
-    ...(isUnified && session?.workspaceId
-      ? [goalCommand(sessionId, session.goal, (text) => void outbox.send(text))]
-      : []),
+    ...(canHaveFolder ? [loopCommand(sessionId, () => announceLoops(live.tasks, "chat"))] : []),
+    ...(folder ? [goalCommand(sessionId, session?.goal, (text) => void outbox.send(text))] : []),
+    btwCommand(page, beside.ask),
   ];
 }

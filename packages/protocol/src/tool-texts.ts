@@ -68,6 +68,26 @@ export function parseSendMessageResult(text: string): SentMessage | null {
   return kind ? { kind, title, id, status: status.trim() } : null;
 }
 
+/** An app's window, as a screenshot names what it shows. */
+export const windowOfApp = (app: string, title = "") => `${app}’s window${title && ` “${title}”`}`;
+export const screenshotSentence = (display: string, width: number, height: number) =>
+  `Screenshot of ${display}, ${width}×${height} pixels.`;
+
+/** The app whose window a screenshot shows, empty for a whole screen; null where the text tells of none. */
+export function screenshotApp(text: string): string | null {
+  const display = /Screenshot of (.+?), \d+×\d+ pixels/.exec(text)?.[1];
+  if (display === undefined) return null;
+  return /^(.+?)’s window(?: “.*”)?$/.exec(display)?.[1] ?? "";
+}
+
+/** Which page an answer of the browser tool is about; it begins with this. */
+export const tabSentence = (tab: number, title: string, url: string) =>
+  `Tab ${tab} · ${title || "(untitled)"} · ${url}`;
+
+/** Titles hold the same dots, but what follows them is no address. */
+export const tabTitle = (text: string): string | null =>
+  /^Tab \d+ · (.+?) · [a-z][a-z\d+.-]*:\S/i.exec(text)?.[1] ?? null;
+
 /** What the person who looks over the agent's shoulder in a shared session says of an edit. */
 export const navigatorNote = (name: string, text: string) =>
   `<navigator name="${name}">\n${text}\n</navigator>`;

@@ -1,5 +1,6 @@
 import type { Clock } from "@velmora/core/clock";
 import type { AppGrant } from "@velmora/protocol/computer";
+import { windowOfApp } from "@velmora/protocol/tool-texts";
 import type { AppPolicy } from "../app-policy.ts";
 import {
   HelperError,
@@ -80,7 +81,7 @@ export async function windowScreenshot(
     mime,
     width,
     height,
-    display: `${app.name}’s window${title ? ` “${title}”` : ""}`,
+    display: windowOfApp(app.name, title),
     note: "Only this window, as it is, even where others cover it. Your actions go to it; coordinates are pixels of this image.",
     ...(session.elements.length > 0 && { elements: session.elements }),
   };

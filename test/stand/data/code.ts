@@ -7,14 +7,16 @@ const rounding = {
     "  const height = low.height + (high.height - low.height) * part;\n  return Math.round(height * 10) / 10;",
 };
 
-const todos = (done: number) => ({
-  todos: ["Find where heights are rounded", "Keep one decimal", "Run the tests"].map(
-    (content, index) => ({
+const todosOf =
+  (...contents: string[]) =>
+  (done: number) => ({
+    todos: contents.map((content, index) => ({
       content,
       status: index < done ? "completed" : index === done ? "in_progress" : "pending",
-    }),
-  ),
-});
+    })),
+  });
+const todos = todosOf("Find where heights are rounded", "Keep one decimal", "Run the tests");
+const breadTodos = todosOf("Read the notes", "Write the plan and the shopping list");
 
 const inBackground = { run_in_background: true };
 const delegate = (description: string, prompt: string, more = {}) => ({
@@ -171,6 +173,44 @@ export const codeSessions: readonly Conversation[] = [
             },
           ],
           [{ text: "They’re in `src/harbours.json`." }],
+        ],
+      },
+    ],
+  },
+  {
+    title: "A week of breads",
+    mode: "work",
+    folder: "kitchen-notes",
+    permissionMode: "acceptEdits",
+    scenes: [
+      {
+        ask: "Plan a week of breads from my notes, with a shopping list.",
+        replies: [
+          [
+            { text: "I’ll read your notes first." },
+            { call: "TodoWrite", args: breadTodos(0) },
+            { call: "Read", args: { file_path: "sourdough.md" } },
+          ],
+          [
+            { call: "TodoWrite", args: breadTodos(1) },
+            {
+              call: "Write",
+              args: {
+                file_path: "plans/week.md",
+                content: "# A week of breads\n\n- Monday: sourdough\n- Thursday: rye\n",
+              },
+            },
+            {
+              call: "Write",
+              args: { file_path: "plans/shopping.csv", content: "what,grams\nflour,1500\n" },
+            },
+          ],
+          [{ call: "TodoWrite", args: breadTodos(2) }],
+          [
+            {
+              text: "The week has **two bakes**: sourdough on Monday and rye on Thursday. You need 1.5 kg of flour for both; the list has the rest.",
+            },
+          ],
         ],
       },
     ],

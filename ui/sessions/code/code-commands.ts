@@ -2,6 +2,7 @@ import { useNavigate } from "@tanstack/react-router";
 import { rpcClient } from "../../client/rpc-client.ts";
 import { toastError } from "../../client/toast-error.ts";
 import type { ComposerCommand } from "../../composer/composer-command.ts";
+import { btwCommand } from "../commands/btw-command.ts";
 import { goalCommand } from "../commands/goal-command.ts";
 import { loopCommand } from "../commands/loop-command.ts";
 import type { SessionPage } from "../frame/use-session-page.ts";
@@ -9,15 +10,17 @@ import type { SessionPage } from "../frame/use-session-page.ts";
 interface Openers {
   readonly openModels: () => void;
   readonly openTasks: () => void;
+  readonly askBeside: (question: string) => Promise<boolean>;
 }
 
 /** What the message box of a Code session does by itself when it is asked with a slash. */
 export function useCodeCommands(
   sessionId: string,
-  { session, outbox }: SessionPage,
-  { openModels, openTasks }: Openers,
+  page: SessionPage,
+  { openModels, openTasks, askBeside }: Openers,
 ): ComposerCommand[] {
   const navigate = useNavigate();
+  const { session, outbox } = page;
   const workspace = session?.workspaceId ?? undefined;
   return [
     {
@@ -36,5 +39,6 @@ export function useCodeCommands(
       run: () => navigate({ to: "/code", search: { workspace } }),
     },
     { name: "model", description: "Choose the model", run: openModels },
+    btwCommand(page, askBeside),
   ];
 }

@@ -4,6 +4,7 @@ import { PermissionModeMenu } from "../../composer/permissions/permission-mode-m
 import { nextPermissionMode } from "../../composer/permissions/permission-modes.ts";
 import { usePermissionMode } from "../../composer/permissions/use-permission-mode.ts";
 import { SessionComposer } from "../frame/session-composer.tsx";
+import { SessionLine } from "../frame/session-line.tsx";
 import { useSessionChoices } from "../frame/use-session-choices.ts";
 import { useSessionModel } from "../frame/use-session-model.ts";
 import type { SessionPage } from "../frame/use-session-page.ts";
@@ -16,16 +17,19 @@ interface Props {
   workspaceId: string | undefined;
   openPlan: () => void;
   openTasks: () => void;
+  /** Answers whether the question was taken. */
+  askBeside: (question: string) => Promise<boolean>;
 }
 
-export function CodeComposer({ sessionId, page, workspaceId, openPlan, openTasks }: Props) {
+export function CodeComposer(props: Props) {
+  const { sessionId, page, workspaceId, openPlan, openTasks, askBeside } = props;
   const { live, session, coop, isGuest } = page;
   const [isModelOpen, setIsModelOpen] = useState(false);
   const [mode, chooseMode] = usePermissionMode(session);
   const model = useSessionModel(session, coop);
   const { connectors, imageModel } = useSessionChoices(isGuest ? null : session);
   const openModels = () => setIsModelOpen(true);
-  const commands = useCodeCommands(sessionId, page, { openModels, openTasks });
+  const commands = useCodeCommands(sessionId, page, { openModels, openTasks, askBeside });
 
   return (
     <SessionComposer
@@ -41,7 +45,7 @@ export function CodeComposer({ sessionId, page, workspaceId, openPlan, openTasks
       placeholder="Type / for commands"
       suggestion={live.suggestion}
       workspaceId={workspaceId}
-      showsGoal
+      above={<SessionLine sessionId={sessionId} page={page} />}
       onOpenPlan={openPlan}
       commands={commands}
       onKeyDown={(event) => {

@@ -1,14 +1,9 @@
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import type { ReactNode } from "react";
 import { ArtifactPaneContext } from "../../conversation/artifacts/artifact-pane-context.ts";
-import { CoopContext } from "../../conversation/coop/coop-context.ts";
 import { OpenPathContext } from "../../conversation/markdown/open-path-context.ts";
-import {
-  BackgroundTasksContext,
-  PendingApprovalCallContext,
-  WorkspaceRootContext,
-} from "../../conversation/steps/step-contexts.ts";
 import { RunInTerminalContext } from "../../kit/code/run-in-terminal-context.ts";
+import { SessionContexts } from "../frame/session-contexts.tsx";
 import type { SessionPage } from "../frame/use-session-page.ts";
 import type { useCodePanes } from "./use-code-panes.ts";
 
@@ -21,22 +16,14 @@ export interface CodeSessionContextsProps {
 
 /** Lets what the transcript shows lead into the panes. */
 export function CodeSessionContexts({ page, folder, panes, children }: CodeSessionContextsProps) {
-  const { live, coop, isGuest } = page;
-  const canOpen = folder?.available === true && !isGuest;
-  const payload = live.pending?.payload as { callId?: string } | undefined;
+  const canOpen = folder?.available === true && !page.isGuest;
   return (
-    <CoopContext value={coop}>
-      <WorkspaceRootContext value={folder?.root ?? null}>
-        <PendingApprovalCallContext value={payload?.callId ?? null}>
-          <BackgroundTasksContext value={{ tasks: live.tasks, open: panes.openTasks }}>
-            <OpenPathContext value={canOpen ? panes.openPath : null}>
-              <RunInTerminalContext value={canOpen ? panes.runInTerminal : null}>
-                <ArtifactPaneContext value={panes.artifactPane}>{children}</ArtifactPaneContext>
-              </RunInTerminalContext>
-            </OpenPathContext>
-          </BackgroundTasksContext>
-        </PendingApprovalCallContext>
-      </WorkspaceRootContext>
-    </CoopContext>
+    <SessionContexts page={page} root={folder?.root ?? null} openTask={panes.openTasks}>
+      <OpenPathContext value={canOpen ? panes.openPath : null}>
+        <RunInTerminalContext value={canOpen ? panes.runInTerminal : null}>
+          <ArtifactPaneContext value={panes.artifactPane}>{children}</ArtifactPaneContext>
+        </RunInTerminalContext>
+      </OpenPathContext>
+    </SessionContexts>
   );
 }

@@ -9,17 +9,18 @@ import { dockWidthCss } from "../../code-panes/dock/pane-geometry.ts";
 import { availablePaneKinds, guestPaneKinds } from "../../code-panes/dock/pane-kinds.ts";
 import { PaneToggles } from "../../code-panes/dock/pane-toggles.tsx";
 import { PaneContent } from "../../code-panes/pane-content.tsx";
+import { useSideChats } from "../../code-panes/side-chats/use-side-chats.ts";
 import { RunningTasksChip } from "../../code-panes/tasks/running-tasks-chip.tsx";
 import { isMyApproval } from "../../conversation/coop/whose.ts";
 import { StatusLine } from "../../conversation/status-line.tsx";
 import { ActivitySteps } from "../../conversation/steps/activity-steps.tsx";
 import { TaskListBar } from "../../conversation/steps/task-list-bar.tsx";
 import { TranscriptViewContext } from "../../conversation/transcript-view.ts";
+import { TranscriptColumn } from "../../conversation/turn/transcript-column.tsx";
 import { classNames } from "../../kit/class-names.ts";
 import { FileDropZone } from "../../kit/file-drop-zone.tsx";
 import { CoopNoticeBand } from "../frame/coop-notice-band.tsx";
 import { LoadFailure } from "../frame/load-failure.tsx";
-import { TranscriptColumn } from "../frame/transcript-column.tsx";
 import { useFolderRefresh } from "../frame/use-folder-refresh.ts";
 import { useSessionPage } from "../frame/use-session-page.ts";
 import { CodeComposer } from "./code-composer.tsx";
@@ -44,6 +45,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
   const [view, chooseView] = useTranscriptView(scroll);
   const shown = useCodePanes(panes, live, folder);
   const { openTasks } = shown;
+  const sideChats = useSideChats(sessionId);
   const keptAwake = useKeptAwake();
 
   if (live.status === "error") return <LoadFailure message={live.error} />;
@@ -96,6 +98,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
                   sessionId={sessionId}
                   live={live}
                   scroll={scroll}
+                  loadingLabel="Loading session"
                   onQuote={page.quote}
                   activity={ActivitySteps}
                   status={<StatusLine sessionId={sessionId} />}
@@ -122,6 +125,10 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
                 workspaceId={workspaceId}
                 openPlan={() => panes.open("plan")}
                 openTasks={() => openTasks()}
+                askBeside={(question) => {
+                  panes.open("side");
+                  return sideChats.start(question);
+                }}
               />
             </div>
           </div>
@@ -164,6 +171,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
                     todos={live.todos}
                     tasks={live.tasks}
                     artifacts={live.artifacts}
+                    sideChats={sideChats}
                     {...shown.content}
                     mention={(path) => page.composer.current?.mention(path)}
                   />

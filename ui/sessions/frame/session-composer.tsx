@@ -9,8 +9,6 @@ import { PendingInteractionView } from "../../conversation/asks/pending-interact
 import { useAnswerWithGroups } from "../../conversation/coop/answer-with-groups.ts";
 import { AnswerWithMenu } from "../../conversation/coop/answer-with-menu.tsx";
 import { coopReadOnlyNotice, guestSlashCommands } from "../../conversation/coop/guest-composer.ts";
-import { TypingLine } from "../../conversation/coop/typing-line.tsx";
-import { GoalBar } from "../commands/goal-bar.tsx";
 import { updateSession } from "./update-session.ts";
 import type { SessionPage } from "./use-session-page.ts";
 
@@ -24,6 +22,7 @@ type OwnProps = Pick<
   | "suggestion"
   | "workspaceId"
   | "onKeyDown"
+  | "above"
   | "footerStart"
   | "footerCenter"
 >;
@@ -37,7 +36,6 @@ export interface SessionComposerProps extends OwnProps {
   onModelOpenChange: (open: boolean) => void;
   /** Guests keep the few that are for everybody. */
   commands: readonly ComposerCommand[];
-  showsGoal: boolean;
   /** Shows a plan that waits for approval beside the conversation. */
   onOpenPlan?: (() => void) | undefined;
 }
@@ -45,12 +43,11 @@ export interface SessionComposerProps extends OwnProps {
 /** The message box of an open conversation, for whoever takes part in it. */
 export function SessionComposer(props: SessionComposerProps) {
   const { sessionId, page, mode, modelOpen, onModelOpenChange, ...rest } = props;
-  const { model, commands, showsGoal, onOpenPlan, ...own } = rest;
+  const { model, commands, onOpenPlan, ...own } = rest;
   const { live, session, coop, isGuest, outbox } = page;
   // Focus makes a cell the active one, which only the person may change.
   const isActiveCell = useIsActiveCell();
   const answerModels = useAnswerWithGroups(coop).flatMap(({ models }) => models);
-  const goal = showsGoal && session?.goal;
   return (
     <MessageComposer
       {...own}
@@ -65,13 +62,6 @@ export function SessionComposer(props: SessionComposerProps) {
       readOnly={coopReadOnlyNotice(coop)}
       answerModels={answerModels}
       onTyping={coop.typing}
-      above={
-        coop.shared ? (
-          <TypingLine live={live} coop={coop} />
-        ) : (
-          goal && <GoalBar sessionId={sessionId} goal={goal} />
-        )
-      }
       dock={
         live.pending && (
           <PendingInteractionView

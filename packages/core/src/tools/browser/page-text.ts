@@ -1,3 +1,4 @@
+import { tabSentence } from "@velmora/protocol/tool-texts";
 import type { Page, PageElement, Tab } from "./extension-answers.ts";
 
 /** Windows read from a result's beginning in this form which page it is about. */
@@ -6,7 +7,7 @@ export function tabLine(tab: Tab): string {
   return `${tabFacts(tab)}${shared}`;
 }
 
-const tabFacts = ({ tab, title, url }: Tab) => `Tab ${tab} · ${title || "(untitled)"} · ${url}`;
+const tabFacts = ({ tab, title, url }: Tab) => tabSentence(tab, title, url);
 
 /** A page for the model; `from` is where in the page's text its part of it begins. */
 export function pageText(page: Page, from = 0): string {

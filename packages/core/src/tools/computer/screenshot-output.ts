@@ -1,4 +1,5 @@
 import type { ImagePart } from "@velmora/protocol/messages";
+import { screenshotSentence } from "@velmora/protocol/tool-texts";
 import type { ToolOutput } from "../agent-tool.ts";
 import type { ComputerToolDeps, Image, Screenshot } from "./computer.ts";
 
@@ -9,7 +10,7 @@ export async function screenshotOutput(
   lead = "",
 ): Promise<ToolOutput> {
   const { display, width, height, note, elements } = shot;
-  const facts = `Screenshot of ${display}, ${width}×${height} pixels.`;
+  const facts = screenshotSentence(display, width, height);
   const sentences = [lead, facts, note].filter(Boolean).join(" ");
   const controls = elements?.length
     ? ["Controls (aim at one with element instead of a coordinate):", ...elements.map(controlLine)]

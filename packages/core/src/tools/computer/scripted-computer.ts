@@ -1,5 +1,6 @@
 import type { AppGrant, AppTier, ComputerMode, PreparedApp } from "@velmora/protocol/computer";
 import type { PermissionAnswer, PermissionRequest } from "@velmora/protocol/interactions";
+import { windowOfApp } from "@velmora/protocol/tool-texts";
 import { strings } from "../../loose-values.ts";
 import type { ComputerToolDeps } from "./computer.ts";
 
@@ -101,7 +102,7 @@ export class ScriptedComputer {
     "apps.open": () => undefined,
     screenshot: ({ app }) => ({
       ...image(`${app}`),
-      display: `${app}’s window`,
+      display: windowOfApp(`${app}`),
       elements: [{ n: 1, role: "button", name: "Send", value: "", x: 1, y: 2, disabled: true }],
     }),
   };
