@@ -1,3 +1,4 @@
+import type { ProviderStatus } from "@velmora/protocol/models";
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import { type FormEvent, useState } from "react";
 import { toast } from "sonner";
@@ -9,11 +10,11 @@ import { storedKeyHint } from "../../../client/stored-key-hint.ts";
 import { useActionError } from "../../../client/use-action-error.ts";
 import { Button } from "../../../kit/button.tsx";
 import { DialogClose, DialogFooter } from "../../../kit/dialog.tsx";
+import { useTrial } from "../use-trial.ts";
 import { ProviderFields } from "./provider-fields.tsx";
 import { formNeedsKey, type ProviderForm, toProviderDraft } from "./provider-form.ts";
 import { ProviderNote } from "./provider-note.tsx";
 import { ProviderTestStatus } from "./provider-test-status.tsx";
-import { useConnectionTest } from "./use-connection-test.ts";
 import { validateProviderForm } from "./validate-provider-form.ts";
 
 interface ProviderFormStepProps {
@@ -32,7 +33,7 @@ export function ProviderFormStep(props: ProviderFormStepProps) {
   const [busy, setBusy] = useState(false);
   const { data: secrets } = useSecrets();
   const { error, run } = useActionError();
-  const connection = useConnectionTest();
+  const connection = useTrial<{ status: ProviderStatus }>();
 
   const editing = existing !== undefined;
   const storedKey = storedKeyHint(existing?.apiKey, secrets);
@@ -84,7 +85,7 @@ export function ProviderFormStep(props: ProviderFormStepProps) {
           editing={editing}
           storedKey={storedKey}
         />
-        <ProviderTestStatus test={connection.test} />
+        <ProviderTestStatus test={connection.trial} />
         {error && (
           <p role="alert" className="text-sm text-danger-text">
             {error}
@@ -92,7 +93,7 @@ export function ProviderFormStep(props: ProviderFormStepProps) {
         )}
       </div>
       <DialogFooter>
-        <Button className="mr-auto" loading={connection.test.phase === "testing"} onClick={test}>
+        <Button className="mr-auto" loading={connection.trial.phase === "running"} onClick={test}>
           Test connection
         </Button>
         {onBack && (

@@ -2,19 +2,19 @@ import type { ProviderStatus } from "@velmora/protocol/models";
 import { pluralCount } from "../../../client/plural-count.ts";
 import { Notice } from "../../../kit/notice.tsx";
 import { Spinner } from "../../../kit/spinner.tsx";
-import type { ConnectionTest } from "./use-connection-test.ts";
+import type { Trial } from "../use-trial.ts";
 
 /** What came of trying a server out. */
-export function ProviderTestStatus({ test }: { test: ConnectionTest }) {
+export function ProviderTestStatus({ test }: { test: Trial<{ status: ProviderStatus }> }) {
   return (
     <div aria-live="polite" className="empty:hidden">
-      {test.phase === "testing" && (
+      {test.phase === "running" && (
         <p className="flex items-center gap-2 text-muted">
           <Spinner /> Testing the connection…
         </p>
       )}
       {test.phase === "failed" && <Notice tone="danger">{test.message}</Notice>}
-      {test.phase === "done" && <Outcome status={test.status} />}
+      {test.phase === "done" && <Outcome status={test.result.status} />}
     </div>
   );
 }
