@@ -57,6 +57,7 @@ export const queryKeys = {
   memory: ["memory"],
   /** All that is read of one folder; its queries add a kind and what they ask for. */
   workspace: (id: string) => ["workspace", id] as const,
+  checkpoints: (sessionId: string) => ["checkpoints", sessionId] as const,
   dictation: ["dictation"],
   decisions: ["decisions"],
 } as const;

@@ -1,14 +1,15 @@
 import { Check } from "lucide-react";
+import type { ReactNode } from "react";
 import { classNames } from "../../kit/class-names.ts";
 import { Kbd } from "../../kit/kbd.tsx";
 
 export interface OptionRowProps {
   type: "radio" | "checkbox";
   name: string;
-  label: string;
+  label: ReactNode;
   /** The key that chooses it. */
   number?: number | undefined;
-  description?: string | undefined;
+  description?: ReactNode;
   checked: boolean;
   onChange: () => void;
 }

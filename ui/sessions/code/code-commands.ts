@@ -11,13 +11,14 @@ interface Openers {
   readonly openModels: () => void;
   readonly openTasks: () => void;
   readonly askBeside: (question: string) => Promise<boolean>;
+  readonly openRewind: () => void;
 }
 
 /** What the message box of a Code session does by itself when it is asked with a slash. */
 export function useCodeCommands(
   sessionId: string,
   page: SessionPage,
-  { openModels, openTasks, askBeside }: Openers,
+  { openModels, openTasks, openRewind, askBeside }: Openers,
 ): ComposerCommand[] {
   const navigate = useNavigate();
   const { session, outbox } = page;
@@ -39,6 +40,11 @@ export function useCodeCommands(
       run: () => navigate({ to: "/code", search: { workspace } }),
     },
     { name: "model", description: "Choose the model", run: openModels },
+    {
+      name: "rewind",
+      description: "Restore the code or the conversation to an earlier point",
+      run: openRewind,
+    },
     btwCommand(page, askBeside),
   ];
 }

@@ -17,19 +17,19 @@ interface Props {
   workspaceId: string | undefined;
   openPlan: () => void;
   openTasks: () => void;
+  openRewind: () => void;
   /** Answers whether the question was taken. */
   askBeside: (question: string) => Promise<boolean>;
 }
 
-export function CodeComposer(props: Props) {
-  const { sessionId, page, workspaceId, openPlan, openTasks, askBeside } = props;
+export function CodeComposer({ sessionId, page, workspaceId, openPlan, ...openers }: Props) {
   const { live, session, coop, isGuest } = page;
   const [isModelOpen, setIsModelOpen] = useState(false);
   const [mode, chooseMode] = usePermissionMode(session);
   const model = useSessionModel(session, coop);
   const { connectors, imageModel } = useSessionChoices(isGuest ? null : session);
   const openModels = () => setIsModelOpen(true);
-  const commands = useCodeCommands(sessionId, page, { openModels, openTasks, askBeside });
+  const commands = useCodeCommands(sessionId, page, { openModels, ...openers });
 
   return (
     <SessionComposer

@@ -26,6 +26,8 @@ import { useSessionPage } from "../frame/use-session-page.ts";
 import { CodeComposer } from "./code-composer.tsx";
 import { CodeSessionContexts } from "./code-session-contexts.tsx";
 import { CodeSessionHeader } from "./code-session-header.tsx";
+import { RewindDialog } from "./rewind/rewind-dialog.tsx";
+import { useRewind } from "./rewind/use-rewind.ts";
 import { TranscriptViewMenu } from "./transcript-view-menu.tsx";
 import { useCodePanes } from "./use-code-panes.ts";
 import { usePaneLayout } from "./use-pane-layout.ts";
@@ -47,6 +49,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
   const { openTasks } = shown;
   const sideChats = useSideChats(sessionId);
   const keptAwake = useKeptAwake();
+  const rewind = useRewind(sessionId);
 
   if (live.status === "error") return <LoadFailure message={live.error} />;
 
@@ -103,6 +106,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
                   activity={ActivitySteps}
                   status={<StatusLine sessionId={sessionId} />}
                   outbox={outbox.actions}
+                  rewind={rewind.atMessages}
                   footer={
                     (isAsked || running > 0) && (
                       <div className="flex flex-wrap items-center gap-3">
@@ -129,6 +133,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
                   panes.open("side");
                   return sideChats.start(question);
                 }}
+                openRewind={() => rewind.openAt(null)}
               />
             </div>
           </div>
@@ -181,6 +186,14 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
           )}
         </div>
       </FileDropZone>
+      <RewindDialog
+        key={rewind.key}
+        {...rewind.dialog}
+        sessionId={sessionId}
+        messages={live.messages}
+        root={folder?.root ?? null}
+        onConversationRewound={(text) => page.composer.current?.setText(text)}
+      />
     </CodeSessionContexts>
   );
 }
