@@ -10,6 +10,8 @@ import { createRpcClient, type RpcClientInterface } from "@velmora/protocol/rpc/
 import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { BackendHost } from "@velmora/testkit/backend-host";
 import { WebSocket } from "ws";
+import { MessageTree } from "../packages/core/src/sessions/message-tree.ts";
+import { openDatabase } from "../packages/core/src/store/open-database.ts";
 import { bestOf, connect, echoTask, perSecond, startServer } from "./call-rate.ts";
 import type { Figure } from "./figure.ts";
 
@@ -55,7 +57,7 @@ async function startForSeveral(folder: string, people: number) {
     { readonly address: string; readonly tokens: readonly string[] },
   ];
   const browsers = await Promise.all(tokens.map((token) => openBrowser(address, token)));
-  return { server, browsers };
+  return { server, browsers, address, tokens };
 }
 
 async function freePort(): Promise<number> {
@@ -207,4 +209,54 @@ export const figures: readonly Figure[] = [
         return { value, ratio: value / bare };
       }),
   },
+  {
+    name: "backend longest pause of 20 streaming people while one person does the worst",
+    unit: "ms",
+    better: "lower",
+    measure: () =>
+      inNewFolder(async (folder) => {
+        fillWithMessages(folder, 75_000);
+        const { server, browsers, address, tokens } = await startForSeveral(folder, 21);
+        const models = fork(new URL("timed-model-server.ts", import.meta.url));
+        const [baseUrl] = (await once(models, "message")) as [string];
+        const [worst, ...readers] = browsers;
+        if (!worst) throw new Error("Somebody has to do the worst.");
+        const provider = { id: "timed", type: "openai-compatible", name: "Timed" } as const;
+        await worst.call("providers.save", { ...provider, baseUrl, parallelRequests: 20 });
+        const delays: number[] = [];
+        const hear: Hear = (text) => {
+          const now = performance.timeOrigin + performance.now();
+          for (const sent of text.trim().split(" ")) delays.push(now - Number(sent));
+        };
+        const reading = readers.map((browser) => readAnswer(browser, hear));
+        await sleep(500);
+        // In a process of their own: what they prepare must not hold up the readers here.
+        const program = new URL("worst-person.ts", import.meta.url);
+        await once(fork(program, [address, tokens[0] ?? ""]), "exit");
+        await Promise.all(reading);
+        models.kill();
+        server.kill();
+        await once(server, "exit");
+        return { value: Math.max(...delays) };
+      }),
+  },
 ];
+
+/** Owned by the first account, once there is one. */
+function fillWithMessages(folder: string, count: number): void {
+  const database = openDatabase(join(folder, "velmora.db"));
+  const tree = new MessageTree(database);
+  database.transaction(() => {
+    database.run(
+      "INSERT INTO sessions (id, mode, title, created_at, updated_at) VALUES ('old', 'chat', '', 0, 0)",
+    );
+    for (let place = 0; place < count; place++) {
+      const text = `a word and another, w${place % 500}`;
+      tree.insert({
+        ...{ id: `m${place}`, sessionId: "old", parentId: null, role: "user", kind: "normal" },
+        ...{ parts: [{ type: "text", text }], createdAt: place },
+      } as never);
+    }
+  });
+  database.close();
+}

@@ -2,7 +2,7 @@
 import { once } from "node:events";
 import type { AddressInfo } from "node:net";
 import { createBackend } from "@velmora/core/backend/create-backend";
-import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
+import { clientTransport } from "@velmora/core/network/client-transport";
 import { WebSocketServer } from "ws";
 
 const [dataDir = "", people = ""] = process.argv.slice(2);
@@ -27,7 +27,7 @@ while (tokens.length < Number(people)) {
 const server = new WebSocketServer({ host: "127.0.0.1", port: 0 });
 server.on("connection", (socket, { headers }) => {
   const token = headers.authorization?.slice("Bearer ".length);
-  const end = backend.connect(socketTransport(socket), { client, token });
+  const end = backend.connect(clientTransport(socket), { client, token });
   socket.once("close", end);
 });
 await once(server, "listening");

@@ -1,9 +1,9 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
 import { type Backend, createBackend } from "@velmora/core/backend/create-backend";
+import { clientTransport } from "@velmora/core/network/client-transport";
 import { deviceFromHeaders } from "@velmora/protocol/device-headers";
 import { DEVICE_HEADERS, DEVICE_LINK_PATH } from "@velmora/protocol/device-link";
-import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { WebSocketServer } from "ws";
 
 const SIGNED_OUT = 4401;
@@ -50,7 +50,7 @@ export async function startWebServer(folder: string, port: number): Promise<WebS
       }
       const deviceId = String(headers[DEVICE_HEADERS.id]);
       const client = { clientKind: "desktop", deviceId } as const;
-      const end = backend.connect(socketTransport(socket), { client, token });
+      const end = backend.connect(clientTransport(socket), { client, token });
       socket.on("close", end);
     });
   });

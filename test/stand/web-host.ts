@@ -3,10 +3,10 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import type { Backend } from "@velmora/core/backend/create-backend";
 import { sendJson, sendStream, sendText } from "@velmora/core/network/answers";
+import { clientTransport } from "@velmora/core/network/client-transport";
 import { isSameOrigin, pathOf } from "@velmora/core/network/request-sender";
 import { APP } from "@velmora/protocol/app";
 import { blobResponse } from "@velmora/protocol/blob-http";
-import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { WebSocketServer } from "ws";
 import { originOf } from "./browser-client.ts";
 import type { Door } from "./door.ts";
@@ -74,7 +74,7 @@ export async function startWebHost({
     const now = backend();
     if (!now || !isSameOrigin(request)) return stream.destroy();
     sockets.handleUpgrade(request, stream, head, (socket) => {
-      const end = now.connect(socketTransport(socket), {
+      const end = now.connect(clientTransport(socket), {
         client: door.client(request),
         token: door.token(request),
         origin: originOf(request),

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import type { Duplex } from "node:stream";
-import { socketTransport } from "@velmora/protocol/rpc/socket-transport";
 import { WebSocketServer } from "ws";
+import { clientTransport, MAX_CLIENT_MESSAGE } from "./client-transport.ts";
 import { endWhenSilent } from "./end-when-silent.ts";
 import { localHostName } from "./local-host-name.ts";
 import {
@@ -14,15 +14,13 @@ import {
 } from "./request-sender.ts";
 import type { ShareListener, SocketSender } from "./share-listener.ts";
 
-/** A file of 32 MB as text, and what goes with it. */
-const MAX_MESSAGE = 48 * 1024 * 1024;
 /** Enough for whoever signs in. */
 const MAX_STRANGERS_MESSAGE = 256 * 1024;
 
 /** The WebSockets of the shared computer, each an RPC connection. */
 export class ShareSockets {
   readonly #listener: ShareListener;
-  readonly #server = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE });
+  readonly #server = new WebSocketServer({ noServer: true, maxPayload: MAX_CLIENT_MESSAGE });
 
   constructor(listener: ShareListener) {
     this.#listener = listener;
@@ -46,7 +44,7 @@ export class ShareSockets {
       webSocket.on("message", () => {
         arrived = 0;
       });
-      const end = this.#listener.connect(socketTransport(webSocket), {
+      const end = this.#listener.connect(clientTransport(webSocket), {
         ...sender,
         unsentBytes: () => webSocket.bufferedAmount,
         onSignIn: (now) => {
