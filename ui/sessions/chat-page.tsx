@@ -16,9 +16,9 @@ import { goalCommand } from "./commands/goal-command.ts";
 import { announceLoops, loopCommand } from "./commands/loop-command.ts";
 import { OutputFiles } from "./files/output-files.tsx";
 import { useOutputFiles } from "./files/use-output-files.ts";
+import { FolderChip } from "./folder/folder-chip.tsx";
 import { ConversationLayout } from "./frame/conversation-layout.tsx";
 import { CoworkOffer } from "./frame/cowork-offer.tsx";
-import { FolderChip } from "./frame/folder-chip.tsx";
 import { LoadFailure } from "./frame/load-failure.tsx";
 import { SessionComposer } from "./frame/session-composer.tsx";
 import { SessionHeader } from "./frame/session-header.tsx";
@@ -65,7 +65,7 @@ export default function ChatPage() {
           <TemporaryChatHeader onLeave={() => navigate({ to: "/" })} />
         ) : (
           <SessionHeader session={session}>
-            {folder && !folder.scratch && <FolderChip folder={folder} />}
+            {folder && !folder.scratch && <FolderChip folder={folder} session={session} />}
           </SessionHeader>
         )
       }

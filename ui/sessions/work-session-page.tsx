@@ -8,8 +8,8 @@ import { goalCommand } from "./commands/goal-command.ts";
 import { announceLoops, loopCommand } from "./commands/loop-command.ts";
 import { OutputFiles } from "./files/output-files.tsx";
 import { useOutputFiles } from "./files/use-output-files.ts";
+import { FolderChip } from "./folder/folder-chip.tsx";
 import { ConversationLayout } from "./frame/conversation-layout.tsx";
-import { FolderChip } from "./frame/folder-chip.tsx";
 import { LoadFailure } from "./frame/load-failure.tsx";
 import { SessionComposer } from "./frame/session-composer.tsx";
 import { SessionHeader } from "./frame/session-header.tsx";
@@ -42,7 +42,9 @@ export default function WorkSessionPage() {
       loadingLabel="Loading task"
       activity={TaskSteps}
       header={
-        <SessionHeader session={session}>{folder && <FolderChip folder={folder} />}</SessionHeader>
+        <SessionHeader session={session}>
+          {folder && <FolderChip folder={folder} session={session} />}
+        </SessionHeader>
       }
       footer={
         folder &&

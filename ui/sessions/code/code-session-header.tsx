@@ -3,7 +3,7 @@ import { GitBranch } from "lucide-react";
 import type { ReactNode } from "react";
 import { useGitStatus } from "../../client/workspace-queries.ts";
 import { Icon } from "../../kit/icon.tsx";
-import { FolderChip } from "../frame/folder-chip.tsx";
+import { FolderChip } from "../folder/folder-chip.tsx";
 import { SessionHeader } from "../frame/session-header.tsx";
 import type { SessionPage } from "../frame/use-session-page.ts";
 
@@ -21,7 +21,7 @@ export function CodeSessionHeader(props: CodeSessionHeaderProps) {
   return (
     <SessionHeader session={session}>
       <div className="flex w-0 flex-1 items-center gap-1 overflow-hidden whitespace-nowrap">
-        {folder && <FolderChip folder={folder} />}
+        {folder && <FolderChip folder={folder} session={session} />}
         {git?.branch && (
           <span className="flex min-w-0 items-center gap-1 px-1 font-mono text-secondary text-xs">
             <Icon icon={GitBranch} className="size-3.5" />

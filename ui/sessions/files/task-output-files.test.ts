@@ -31,3 +31,28 @@ test("a task’s files are those that it wrote in its folder, the newest last", 
   expect(written("/home/ada/bread")).toEqual(["out/table.csv", "notes.md"]);
   expect(written("C:\\bread")).toEqual(["notes.md", "a.txt"]);
 });
+
+test("what was written before a move stays in the folder that the session left", () => {
+  const write = (id: string, file_path: string) => [
+    trialMessage({ id: `a${id}`, parts: [call(id, "Write", { file_path })] }),
+    trialMessage({
+      id: `t${id}`,
+      role: "tool",
+      parts: [{ type: "tool_result", callId: id, content: [] }],
+    }),
+  ];
+  const move = (from: string, to: string) => {
+    const folder = (root: string) => ({ workspaceId: root, root });
+    const notice = { kind: "moved", from: folder(from), to: folder(to) } as const;
+    return trialMessage({ id: to, role: "user", parts: [{ type: "context", text: "", notice }] });
+  };
+  const messages = [
+    ...write("1", "bread.md"),
+    move("/bread", "/tides"),
+    ...write("2", "tides.md"),
+    move("/tides", "/bread"),
+    ...write("3", "rye.md"),
+  ];
+  const written = (root: string) => taskOutputFiles(messages, root).map(({ path }) => path);
+  expect(written("/bread")).toEqual(["bread.md", "rye.md"]);
+});

@@ -9,12 +9,13 @@ const none: readonly WorkspaceFileName[] = [];
 
 /** What was made in the folder by the whole conversation, and by its last turn once that has ended. */
 export function useOutputFiles({ messages }: SessionState, root: FolderRoot, busy: boolean) {
-  // Files are there when a tool has answered. The words that stream in between change nothing.
-  const lastAnswer = messages.findLast(({ role }) => role === "tool");
+  // Files are there when a tool has answered, and stay behind when the session moves. What the model
+  // writes in between changes nothing.
+  const lastGiven = messages.findLast(({ role }) => role !== "assistant");
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   const all = useMemo(
     () => (root === null ? none : taskOutputFiles(messages, root)),
-    [lastAnswer, root],
+    [lastGiven, root],
   );
   const ofTurn = useMemo(
     () => (root === null || busy ? none : taskOutputFiles(messagesSinceLastUser(messages), root)),
