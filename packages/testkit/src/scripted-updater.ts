@@ -5,6 +5,13 @@ interface Job {
   readonly state: "idle" | "pulling" | "restarting" | "done" | "failed";
   readonly message?: string;
   readonly pulledAt?: number;
+  readonly finishedAt?: number;
+  readonly progress?: Readonly<{
+    done: number;
+    total: number;
+    percent: number;
+    unpacking: boolean;
+  }>;
 }
 
 /**

@@ -1,0 +1,2 @@
+/** Under which the window keeps the identity providers. */
+export const OIDC_PROVIDERS_KEY = ["server", "oidc"];
