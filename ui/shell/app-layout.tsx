@@ -6,9 +6,10 @@ import { ServerEventSync } from "../client/server-event-sync.tsx";
 import { useCurrentTab } from "../client/tab-routes.ts";
 import { useAppearance } from "../client/use-appearance.ts";
 import { useSidebarHidden } from "../client/use-sidebar-hidden.ts";
-import { isMacDesktop, isSoloWindow } from "../client/window-kind.ts";
+import { isLiveViewWindow, isMacDesktop, isSoloWindow } from "../client/window-kind.ts";
 import { SidebarToggleButton } from "../kit/sidebar-toggle-button.tsx";
 import { lastTabOf, writeLastTab } from "./last-tab.ts";
+import { SessionNotifier } from "./notifier/session-notifier.ts";
 import { ShortcutRouter } from "./shortcut-router.ts";
 import { MobileSidebarDrawer } from "./sidebar/mobile-sidebar-drawer.tsx";
 import { SessionSidebar } from "./sidebar/session-sidebar.tsx";
@@ -27,6 +28,7 @@ export function AppLayout() {
     <>
       <ServerEventSync />
       <ShortcutRouter />
+      {!isLiveViewWindow && <SessionNotifier />}
       <div className="flex h-dvh overflow-hidden bg-background text-primary">
         {!isSoloWindow && isNarrow && <MobileSidebarDrawer />}
         {!isHidden && <SessionSidebar />}

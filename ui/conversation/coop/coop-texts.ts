@@ -35,3 +35,6 @@ export function countdownText(until: number, now: number): string {
 }
 
 export const possessive = (name: string) => `${name}’s`;
+
+/** The session's own page and the window both tell of a knock; the later notice replaces the earlier. */
+export const knockToastId = (knockId: string) => `coop-knock:${knockId}`;
