@@ -26,6 +26,8 @@ export interface StandOptions {
   /** Pages are windows of a desktop app with its own backend, instead of a server's. */
   readonly desktop?: boolean | undefined;
   readonly port?: number | undefined;
+  /** Over which its people work with those of other stands. */
+  readonly relayUrl?: string | undefined;
   readonly pages?: MakePages;
   readonly platform?: Partial<BackendPlatform>;
 }
@@ -54,6 +56,7 @@ export async function startStand({
   sessions,
   desktop = false,
   port,
+  relayUrl,
   pages: makePages = builtPages,
   platform,
 }: StandOptions = {}): Promise<Stand> {
@@ -73,7 +76,7 @@ export async function startStand({
       configDir: folder,
       dataDir,
       cipher: { encrypt: async (text) => text, decrypt: async (text) => text },
-      env: { ...process.env, HOME: folder },
+      env: { ...process.env, HOME: folder, ...(relayUrl && { VELMORA_COOP_RELAY: relayUrl }) },
       logger: { info: () => {}, error: (message, error) => console.error(message, error) },
       runnerDir,
       serverUpdates: null,

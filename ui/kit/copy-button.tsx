@@ -1,6 +1,6 @@
 import { Check, Copy } from "lucide-react";
-import { useEffect, useState } from "react";
 import { copyText } from "../client/copy-text.ts";
+import { useBriefly } from "../client/use-briefly.ts";
 import { IconButton, type IconButtonProps } from "./icon-button.tsx";
 
 export interface CopyButtonProps extends Omit<IconButtonProps, "icon" | "onClick" | "label"> {
@@ -11,14 +11,7 @@ export interface CopyButtonProps extends Omit<IconButtonProps, "icon" | "onClick
 
 /** Copies its text, and shows for a moment that it did. */
 export function CopyButton({ text, label, ...rest }: CopyButtonProps) {
-  const [copied, setCopied] = useState(false);
-
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(false), 1500);
-    return () => clearTimeout(timer);
-  }, [copied]);
-
+  const [copied, setCopied] = useBriefly(1500);
   return (
     <IconButton
       {...rest}

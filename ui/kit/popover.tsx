@@ -1,6 +1,7 @@
 import { Popover as Kit } from "@base-ui/react/popover";
-import type { ComponentProps, ReactElement } from "react";
+import { type ComponentProps, type ReactElement, use } from "react";
 import { classNames } from "./class-names.ts";
+import { InsideDialog } from "./modal-backdrop.tsx";
 import {
   popoverPositionerClass,
   popupCollisionPadding,
@@ -30,6 +31,7 @@ export function Popover({
   className,
   ...rest
 }: PopoverProps) {
+  const isInDialog = use(InsideDialog);
   return (
     <Kit.Root open={open} onOpenChange={(next) => onOpenChange?.(next)}>
       <Kit.Trigger render={trigger} />
@@ -39,7 +41,8 @@ export function Popover({
           align={align}
           sideOffset={4}
           collisionPadding={popupCollisionPadding}
-          className={popoverPositionerClass}
+          // Dialogs that open from it cover it, as they do all else in the window.
+          className={classNames(popoverPositionerClass, !isInDialog && "z-(--vm-layout-z-modal)")}
         >
           <Kit.Popup
             {...rest}

@@ -3,12 +3,12 @@ import { useMemo } from "react";
 import { pluralCount } from "../../client/plural-count.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
 import { useGitStatus, useWorkspaceDiff } from "../../client/workspace-queries.ts";
+import { changedFiles } from "../../conversation/diff/changed-files.ts";
+import { ChangedFilesNav } from "../../conversation/diff/changed-files-nav.tsx";
+import { FileDiffSection } from "../../conversation/diff/file-diff-section.tsx";
 import { hunkPatch, parseUnifiedDiff } from "../../conversation/diff/unified-diff.ts";
 import { Checkbox } from "../../kit/checkbox.tsx";
 import { PaneError, PaneLoading } from "../pane-note.tsx";
-import { changedFiles } from "./changed-files.ts";
-import { ChangedFilesNav } from "./changed-files-nav.tsx";
-import { FileDiffSection } from "./file-diff-section.tsx";
 import { GitBar } from "./git-bar.tsx";
 import { useGitAction } from "./use-git-action.ts";
 

@@ -4,7 +4,12 @@ import { useEffect, useMemo, useRef } from "react";
 import { queryClient } from "../../client/query-client.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
 import type { SessionState } from "../session-state.ts";
-import { coopStateKey, coopTracksKey, knownCoopSessions } from "./coop-queries.ts";
+import {
+  coopStateKey,
+  coopTracksKey,
+  knownCoopSessions,
+  refreshCoopState,
+} from "./coop-queries.ts";
 import { type CoopView, coopView, isCoopSession } from "./coop-view.ts";
 
 const TYPING_PING_INTERVAL_MS = 2000;
@@ -22,8 +27,8 @@ export function useCoopView({ session, participants, hostAway }: SessionState): 
   });
 
   useEffect(() => {
-    if (participants || hostAway !== undefined)
-      void queryClient.invalidateQueries({ queryKey: coopStateKey(id), exact: true });
+    // The tracks too: whatever becomes of one, everybody hears who is present again.
+    if (participants || hostAway !== undefined) void refreshCoopState(id);
   }, [id, participants, hostAway]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a turn's end may end a track's work
   useEffect(() => {

@@ -3,9 +3,11 @@ import { type ChangedFile, diffFileAnchor, gitStatusLetters } from "./changed-fi
 
 /** Leads to each file's changes. */
 export function ChangedFilesNav({ files }: { files: readonly ChangedFile[] }) {
-  const show = (path: string) =>
-    document
-      .getElementById(diffFileAnchor(path))
+  // A dialog may show the same file as the pane behind it.
+  const show = (path: string, button: Element) =>
+    button
+      .closest("nav")
+      ?.parentElement?.querySelector(`#${diffFileAnchor(path)}`)
       ?.scrollIntoView({ block: "start", behavior: "smooth" });
   return (
     <nav aria-label="Changed files">
@@ -13,7 +15,7 @@ export function ChangedFilesNav({ files }: { files: readonly ChangedFile[] }) {
         <button
           key={path}
           type="button"
-          onClick={() => show(path)}
+          onClick={({ currentTarget }) => show(path, currentTarget)}
           className="flex h-6.5 w-full items-center gap-2 rounded-sm px-2 text-left text-sm hover:bg-fill-ghost-hover"
         >
           <span title={status} className="w-3 text-muted text-xs">

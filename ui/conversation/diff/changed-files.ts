@@ -1,5 +1,5 @@
 import type { DiffCompare, GitStatus } from "@velmora/protocol/workspace-view";
-import type { FileDiff } from "../../conversation/diff/unified-diff.ts";
+import type { FileDiff } from "./unified-diff.ts";
 
 type Status = GitStatus["files"][number]["status"];
 

@@ -1,10 +1,10 @@
 import { useState } from "react";
-import { DiffView } from "../../conversation/diff/diff-view.tsx";
 import { Button } from "../../kit/button.tsx";
 import { Checkbox } from "../../kit/checkbox.tsx";
 import { DiffStat } from "../../kit/diff-stat.tsx";
 import { DisclosureChevron } from "../../kit/disclosure-chevron.tsx";
 import { type ChangedFile, diffFileAnchor, gitStatusLetters } from "./changed-files.ts";
+import { DiffView } from "./diff-view.tsx";
 
 export interface FileDiffSectionProps {
   file: ChangedFile;

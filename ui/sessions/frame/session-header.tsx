@@ -11,6 +11,7 @@ import { tabHomeRoutes } from "../../client/tab-routes.ts";
 import { toastError } from "../../client/toast-error.ts";
 import { useCoop } from "../../conversation/coop/coop-context.ts";
 import { RenameSessionDialog } from "../../conversation/rename-session-dialog.tsx";
+import { CoopButton } from "../../coop/coop-button.tsx";
 import { Button } from "../../kit/button.tsx";
 import { ConfirmDialog } from "../../kit/confirm-dialog.tsx";
 import { IconButton } from "../../kit/icon-button.tsx";
@@ -21,11 +22,9 @@ export interface SessionHeaderProps {
   session: SessionSummary | null;
   /** The page's own chips and buttons, after the title. */
   children?: ReactNode;
-  /** Who takes part, at the end. */
-  coopButton?: ReactNode;
 }
 
-export function SessionHeader({ session, children, coopButton }: SessionHeaderProps) {
+export function SessionHeader({ session, children }: SessionHeaderProps) {
   const cell = useSplitCell();
   const coop = useCoop();
   const isGuest = coop.shared && !coop.isHost;
@@ -41,7 +40,7 @@ export function SessionHeader({ session, children, coopButton }: SessionHeaderPr
           <TitleMenu session={session} />
         ))}
       <div className="flex min-w-min flex-1 items-center gap-1">{children}</div>
-      {session && coopButton}
+      {session && <CoopButton session={session} />}
       {cell && <IconButton icon={X} label="Close split view" onClick={cell.close} />}
     </PageHeader>
   );

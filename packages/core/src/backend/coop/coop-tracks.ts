@@ -114,8 +114,17 @@ export class CoopTracks {
 
   /** For a session that is being deleted: nobody could reach its tracks any more. */
   async closeAll(sessionId: string): Promise<void> {
+    await this.#closeThose(sessionId, () => true);
+  }
+
+  /** For a session that is no longer shared: what isn't merged of its tracks stays for the host. */
+  async closeMerged(sessionId: string): Promise<void> {
+    await this.#closeThose(sessionId, ({ status }) => status === "merged");
+  }
+
+  async #closeThose(sessionId: string, which: (track: CoopTrack) => boolean): Promise<void> {
     const { logger } = this.#services.platform;
-    for (const { id } of await this.list(sessionId)) {
+    for (const { id } of (await this.list(sessionId)).filter(which)) {
       await this.close(sessionId, id).catch((error) =>
         logger.error(`removing the working tree of the track ${id} failed`, error),
       );

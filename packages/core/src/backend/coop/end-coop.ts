@@ -4,7 +4,7 @@ import { keepCoopCopy } from "./save-copy.ts";
 
 /** Leaves the host alone in a session. Nothing happens in one that isn't shared. */
 export async function endCoop(services: Services, sessionId: string): Promise<void> {
-  const { coop, coopHost } = services;
+  const { coop, coopHost, coopTracks } = services;
   if (!coop.rooms.get(sessionId)) return;
   const { guestsKeepCopy } = coop.settings(sessionId);
   await coopHost.close(sessionId);
@@ -14,6 +14,8 @@ export async function endCoop(services: Services, sessionId: string): Promise<vo
     }
   }
   for (const guest of coop.end(sessionId)) await forgetParticipant(services, sessionId, guest);
+  // Nobody sees them any more, and each keeps a copy of the folder.
+  await coopTracks.closeMerged(sessionId);
 }
 
 /** A copy that can't be saved keeps nobody in the session. */
