@@ -28,6 +28,8 @@ const stand = await startStand({
   port: Number(values.port ?? 0),
   ...(values.watch && { pages: watchedPages }),
 });
+// Slow enough to watch.
+if (stand.studio) stand.studio.painter.stepMs = 250;
 const how = values.desktop
   ? "."
   : values.empty

@@ -23,6 +23,7 @@ export const screens: Readonly<Record<string, Screen>> = {
   "code-home": { route: "/code" },
   chat: { steps: (page) => openSession(page, "Sourdough that rises overnight") },
   "chat-error": { steps: (page) => openSession(page, "Two days in Lisbon") },
+  media: { steps: (page) => openSession(page, "Posters for the harbour festival") },
   code: { route: "/code", steps: (page) => openSession(page, "Heights lose their decimals") },
   "code-question": { route: "/code", steps: (page) => openSession(page, "Which harbours to add") },
   task: { steps: (page) => openSession(page, "A week of breads") },

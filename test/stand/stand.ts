@@ -13,6 +13,7 @@ import { BRIDGE_SCRIPT, desktopDoor } from "./desktop/desktop-door.ts";
 import { DesktopShell } from "./desktop/desktop-shell.ts";
 import { openWindow, type Window } from "./open-window.ts";
 import { builtPages, type MakePages } from "./pages.ts";
+import { openStudio, type Studio } from "./studio/studio.ts";
 import { startWebHost } from "./web-host.ts";
 
 export const ADMIN = { username: "ada", name: "Ada Lovelace", password: PASSWORD };
@@ -23,6 +24,8 @@ export interface StandOptions {
   readonly past?: "full" | "none" | "new";
   /** So many conversations more, without a word in them. */
   readonly sessions?: number | undefined;
+  /** Servers that make pictures, clips and sounds; they are always there with a "full" past. */
+  readonly studio?: boolean | undefined;
   /** Pages are windows of a desktop app with its own backend, instead of a server's. */
   readonly desktop?: boolean | undefined;
   readonly port?: number | undefined;
@@ -38,6 +41,7 @@ export interface Stand {
   /** Changes with each restart. */
   readonly backend: Backend;
   readonly models: ModelServer;
+  readonly studio: Studio | undefined;
   /** The token of a new sign-in, for the browser's cookie or for `openWindow`. */
   signIn(username?: string): string;
   /** Ends the backend; every page loses its connection. */
@@ -53,6 +57,7 @@ export interface Stand {
  */
 export async function startStand({
   past = "full",
+  studio: hasStudio = past === "full",
   sessions,
   desktop = false,
   port,
@@ -101,9 +106,11 @@ export async function startStand({
     return backend.accounts.startSession(person.id, client).token;
   };
 
+  let studio: Studio | undefined;
   if (past !== "new") {
     const admin = openWindow(backend, { client: { clientKind: "desktop" } });
     await setUp(admin, desktop, server);
+    if (hasStudio) studio = await openStudio(admin);
     if (past === "full") {
       const { id: userId } = await admin.call("account.get", {});
       const others = desktop ? undefined : invitePeople(backend, admin);
@@ -125,6 +132,7 @@ export async function startStand({
       return backend;
     },
     models: server,
+    studio,
     signIn,
     stop,
     async start() {
@@ -134,7 +142,7 @@ export async function startStand({
     async close() {
       await host.close();
       if (isRunning) await stop();
-      await server.close();
+      await Promise.all([server.close(), studio?.close()]);
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     },
   };

@@ -92,3 +92,21 @@ export const tabTitle = (text: string): string | null =>
 export const navigatorNote = (name: string, text: string) =>
   `<navigator name="${name}">\n${text}\n</navigator>`;
 export const NAVIGATOR_NOTES = /<navigator name="([^"]*)">\n?(.*?)\n?<\/navigator>/gs;
+
+/** What a call answers that never began, since the person stopped the run. */
+export const CALL_CANCELLED = "Cancelled before the tool ran.";
+export const callFailed = (tool: string, reason: string) => `${tool} failed: ${reason}`;
+
+/**
+ * Ends of the media tools' failures. They tell the model what to do next, so people aren't shown them:
+ * each stands at the end of what people do read.
+ */
+export const refusalIsFinal = (asked: "prompt" | "request") =>
+  ` That is final: tell the person, and don't reword the ${asked} to get past it.`;
+export const STOP_AND_TELL =
+  " Stop here and tell the person; they can ask for more in their next message.";
+export const ADMIN_CAN_CHANGE = " Tell the person; an admin can change it.";
+export const TELL_THE_PERSON = " Tell the person.";
+
+/** Begins the line that says why fewer pictures came back than were asked for. */
+export const ONLY_THESE_CAME_BACK = "Only these came back: ";

@@ -172,6 +172,55 @@ export const chats: readonly Conversation[] = [
     ],
   },
   {
+    title: "Posters for the harbour festival",
+    mode: "chat",
+    age: 4,
+    scenes: [
+      {
+        ask: "Paint three posters for the harbour festival.",
+        replies: [
+          [
+            { text: "Three moods of the same evening:" },
+            {
+              call: "GenerateImage",
+              args: {
+                prompt:
+                  "A poster of a small harbour at dusk: one sailing boat on calm water, low hills behind it, a large sun close to the horizon. Flat shapes like an old travel poster, few warm colours, room for a title at the top.",
+                aspect_ratio: "2:3",
+                count: 3,
+              },
+            },
+          ],
+          [{ text: "The first leaves the most room for the date." }],
+        ],
+      },
+      {
+        ask: "Now a short clip of the boat, and a tune for it.",
+        replies: [
+          [
+            {
+              call: "GenerateVideo",
+              args: { prompt: "A sailing boat leaves the harbour, the camera follows", seconds: 4 },
+            },
+            {
+              call: "GenerateAudio",
+              args: {
+                kind: "music",
+                prompt: "A calm tune on a harp, like small waves",
+                seconds: 6,
+              },
+            },
+            {
+              call: "GenerateAudio",
+              args: { kind: "speech", text: "Welcome to the harbour festival.", voice: "v1" },
+            },
+          ],
+          [{ text: "Both loop, so you can let them run at the entrance." }],
+        ],
+      },
+    ],
+  },
+  {
     title: "How tides work",
     mode: "chat",
     age: 12,

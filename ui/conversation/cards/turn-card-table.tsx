@@ -1,5 +1,6 @@
 import { ArtifactChip } from "../artifacts/artifact-chip.tsx";
 import { InlineVisualFrame } from "../artifacts/inline-visual-frame.tsx";
+import { ImageGenerationCard } from "../media/image/image-generation-card.tsx";
 import { PlainCard } from "./plain-card.tsx";
 import type { MediaCardProps, TurnCards } from "./turn-cards.ts";
 
@@ -8,7 +9,7 @@ const MediaCard = ({ step }: MediaCardProps) => <PlainCard call={step.call} resu
 export const turnCards: TurnCards = {
   visual: InlineVisualFrame,
   artifact: ArtifactChip,
-  image: MediaCard,
+  image: ImageGenerationCard,
   video: MediaCard,
   audio: MediaCard,
 };

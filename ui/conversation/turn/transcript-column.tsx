@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useEffect, useEffectEvent } from "react";
 import { Spinner } from "../../kit/spinner.tsx";
+import { AreaEditProvider } from "../media/area/area-edit-provider.tsx";
 import { QuoteSelection } from "../quote-selection.tsx";
 import { ScrollToBottomButton } from "../scroll-to-bottom-button.tsx";
 import type { SessionState } from "../session-state.ts";
@@ -46,7 +47,9 @@ export function TranscriptColumn(props: TranscriptColumnProps) {
         onScroll={scroll.onScroll}
         className="min-h-0 flex-1 overflow-y-auto overflow-x-hidden"
       >
-        <Transcript {...transcript} />
+        <AreaEditProvider sessionId={transcript.sessionId} onSent={scroll.followSmooth}>
+          <Transcript {...transcript} />
+        </AreaEditProvider>
         {after}
       </div>
       {onQuote && <QuoteSelection container={scroll.ref} onReply={onQuote} />}

@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo } from "react";
 import { CoopContext } from "../../conversation/coop/coop-context.ts";
+import { ComposerControlContext } from "../../conversation/media/composer-control.ts";
 import type { FolderRoot } from "../../conversation/steps/file-paths.ts";
 import {
   BackgroundTasksContext,
@@ -26,7 +27,9 @@ export function SessionContexts({ page, root, openTask, children }: SessionConte
     <CoopContext value={coop}>
       <WorkspaceRootContext value={root}>
         <PendingApprovalCallContext value={payload?.callId ?? null}>
-          <BackgroundTasksContext value={backgroundTasks}>{children}</BackgroundTasksContext>
+          <BackgroundTasksContext value={backgroundTasks}>
+            <ComposerControlContext value={page.composerControl}>{children}</ComposerControlContext>
+          </BackgroundTasksContext>
         </PendingApprovalCallContext>
       </WorkspaceRootContext>
     </CoopContext>

@@ -3,6 +3,7 @@ import { useRef } from "react";
 import { draftKeys } from "../../client/draft-store.ts";
 import { useAttachments } from "../../client/use-attachments.ts";
 import { useCoopView } from "../../conversation/coop/use-coop-view.ts";
+import { useComposerControl } from "../../conversation/media/composer-control.ts";
 import type { ComposerHandle } from "../../conversation/outbox/composer-handle.ts";
 import { outboxActions } from "../../conversation/outbox/outbox-actions.ts";
 import { useSessionState } from "../../conversation/session-stores.ts";
@@ -31,6 +32,7 @@ export function useSessionPage(sessionId: string) {
     follow: scroll.followSmooth,
     coop,
   });
+  const composerControl = useComposerControl(attachments, composer);
   const quote = (text: string) => {
     attachments.addQuote(text);
     composer.current?.focus();
@@ -43,6 +45,7 @@ export function useSessionPage(sessionId: string) {
     busy,
     scroll,
     composer,
+    composerControl,
     draftKey,
     attachments,
     outbox,

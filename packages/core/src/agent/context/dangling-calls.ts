@@ -1,6 +1,5 @@
 import type { Message, ToolResultPart } from "@velmora/protocol/messages";
-
-export const CANCELLED = "Cancelled before the tool ran.";
+import { CALL_CANCELLED } from "@velmora/protocol/tool-texts";
 
 /** Gives every tool call a result, in a copy: providers refuse a history that lacks one. */
 export function answerDanglingToolCalls(messages: readonly Message[]): Message[] {
@@ -26,7 +25,7 @@ function missingResults(reply: Message, results?: Message): ToolResultPart[] {
           type: "tool_result",
           callId: part.id,
           isError: true,
-          content: [{ type: "text", text: CANCELLED }],
+          content: [{ type: "text", text: CALL_CANCELLED }],
         }
       : [],
   );

@@ -1,10 +1,10 @@
 import type { ToolCallPart, ToolResultPart } from "@velmora/protocol/messages";
 import { escapeTags } from "@velmora/protocol/tags";
+import { CALL_CANCELLED, callFailed } from "@velmora/protocol/tool-texts";
 import { isPlainObject } from "../../json-path.ts";
 import { messageOf } from "../../message-of.ts";
 import { INVALID_TOOL_CALL } from "../../providers/tool-calls/tool-input-validator.ts";
 import { type DescribedTool, type ToolOutput, textOutput } from "../../tools/agent-tool.ts";
-import { CANCELLED } from "../context/dangling-calls.ts";
 import { parseStringifiedArgs } from "./repair-input.ts";
 import { inputProblems } from "./tool-input.ts";
 import type { AccessVerdict, ToolCall, TurnOptions } from "./turn-options.ts";
@@ -71,7 +71,7 @@ async function invoke(
     return textOutput(text, true);
   }
   // The person may have stopped the run during the calls before this one, or while being asked.
-  if (options.signal.aborted) return textOutput(CANCELLED, true);
+  if (options.signal.aborted) return textOutput(CALL_CANCELLED, true);
 
   const output = escaped(await runTool(valid, tool, input, options, messageId));
   return options.afterTool ? options.afterTool(valid, output) : output;
@@ -99,7 +99,7 @@ async function runTool(
     return await tool.run(input, { sessionId, messageId, callId: call.id, signal, emit });
   } catch (error) {
     const reason = messageOf(error);
-    return textOutput(`${call.name} failed: ${reason}`, true);
+    return textOutput(callFailed(call.name, reason), true);
   }
 }
 

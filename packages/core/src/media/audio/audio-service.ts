@@ -1,4 +1,5 @@
 import type { AudioKind, ImageModelInfo, ImageProviderDraft } from "@velmora/protocol/images";
+import { TELL_THE_PERSON } from "@velmora/protocol/tool-texts";
 import { type Clock, systemClock } from "../../clock.ts";
 import type { ToolCallContext, ToolOutput } from "../../tools/agent-tool.ts";
 import type { GenerateAudioInput } from "../../tools/generate-media/generate-audio-tool.ts";
@@ -171,5 +172,5 @@ function noModel(kind: AudioKind, others: readonly ImageModelInfo[]): string {
     return "No sound model is available. An admin adds one in Settings › Media.";
   }
   const names = [...kinds].map((each) => KIND_NAMES[each]).join(" and ");
-  return `No model here makes ${KIND_NAMES[kind]}; the sound models here make ${names}. Tell the person.`;
+  return `No model here makes ${KIND_NAMES[kind]}; the sound models here make ${names}.${TELL_THE_PERSON}`;
 }

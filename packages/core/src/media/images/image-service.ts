@@ -1,5 +1,6 @@
 import { type ImageModelInfo, type ImageProviderDraft, imageId } from "@velmora/protocol/images";
 import type { ImagePart } from "@velmora/protocol/messages";
+import { refusalIsFinal } from "@velmora/protocol/tool-texts";
 import { type Clock, systemClock } from "../../clock.ts";
 import type { ToolCallContext, ToolOutput } from "../../tools/agent-tool.ts";
 import type { GenerateImageInput } from "../../tools/generate-media/generate-image-tool.ts";
@@ -213,9 +214,7 @@ export class ImageService {
     if (images.length > 0) return outcome;
     if (finish.reason === "refused") {
       const message = finish.error.message || `${config.name} refused this.`;
-      throw new ImageCallError(
-        `${message} That is final: tell the person, and don't reword the prompt to get past it.`,
-      );
+      throw new ImageCallError(message + refusalIsFinal("prompt"));
     }
     const message = finish.reason === "error" ? finish.error.message : "";
     throw new ImageCallError(message || `${config.name} made no image.`);

@@ -1,6 +1,7 @@
 /** What models are told about pictures that were made, and about those who make them. */
 import type { GeneratedImageMeta, ImageModelInfo } from "@velmora/protocol/images";
 import type { MessageError } from "@velmora/protocol/messages";
+import { ONLY_THESE_CAME_BACK } from "@velmora/protocol/tool-texts";
 import type { ToolOutput } from "../../tools/agent-tool.ts";
 
 /** A line for each model. */
@@ -42,7 +43,7 @@ export function imagesOutput({ images, notes, error, tookMs }: MadeImages): Tool
     `Generated ${made} with ${modelName} (${facts}): ${ids}. They're on screen for the person: don't repeat them, link to them or describe them unless asked.`,
     ...(revisedPrompt ? [`The service reworded the prompt to: ${revisedPrompt}`] : []),
     ...(notes.length > 0 ? [notes.join(" ")] : []),
-    ...(error ? [`Only these came back: ${error.message}`] : []),
+    ...(error ? [ONLY_THESE_CAME_BACK + error.message] : []),
   ];
   return {
     content: [

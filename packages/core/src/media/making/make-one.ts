@@ -1,4 +1,5 @@
 import type { GeneratedImageMeta } from "@velmora/protocol/images";
+import { refusalIsFinal } from "@velmora/protocol/tool-texts";
 import type { Clock } from "../../clock.ts";
 import type { ImageEvent, ImageFinish, ImageRequest, MediaResult } from "../media-adapter.ts";
 import type { ResolvedImageModel } from "../registry/resolved-image-model.ts";
@@ -91,9 +92,7 @@ async function run<Type extends Kind>(
   if (!finish) throw new ImageCallError(`${config.name} stopped without an answer.`);
   const message = "error" in finish ? finish.error.message : "";
   if (finish.reason === "refused") {
-    throw new ImageCallError(
-      `${message || `${config.name} refused this.`} That is final: tell the person, and don't reword the ${asked} to get past it.`,
-    );
+    throw new ImageCallError((message || `${config.name} refused this.`) + refusalIsFinal(asked));
   }
   throw new ImageCallError(message || `${config.name} made no ${noun}.`);
 }

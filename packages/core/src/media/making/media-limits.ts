@@ -1,3 +1,4 @@
+import { ADMIN_CAN_CHANGE, STOP_AND_TELL } from "@velmora/protocol/tool-texts";
 import type { Database } from "../../store/database.ts";
 import { ImageCallError } from "./image-call-error.ts";
 
@@ -82,7 +83,7 @@ export class MediaLimits {
     if (count <= limit) return;
     const { one, many } = this.#kind;
     throw new ImageCallError(
-      `That's the limit of ${limit} ${limit === 1 ? one : many} in one turn. Stop here and tell the person; they can ask for more in their next message.`,
+      `That's the limit of ${limit} ${limit === 1 ? one : many} in one turn.${STOP_AND_TELL}`,
     );
   }
 
@@ -99,7 +100,7 @@ export class MediaLimits {
 
   #dayError(limit: string): ImageCallError {
     return new ImageCallError(
-      `This account has reached its limit of ${limit} a day. Tell the person; an admin can change it.`,
+      `This account has reached its limit of ${limit} a day.${ADMIN_CAN_CHANGE}`,
     );
   }
 

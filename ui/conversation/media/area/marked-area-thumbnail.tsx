@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import { blobUrl } from "../../client/blob-url.ts";
+import { blobUrl } from "../../../client/blob-url.ts";
 import { maskOverlayDataUrl } from "./mask-overlay.ts";
 
 export interface MarkedAreaThumbnailProps {

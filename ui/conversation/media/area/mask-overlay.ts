@@ -1,8 +1,10 @@
-import { blobUrl } from "../../client/blob-url.ts";
+import { blobUrl } from "../../../client/blob-url.ts";
 
 const MASK_PREVIEW_SIDE = 320;
 /** How strongly a marked area is tinted, in red. */
 const tint = { red: 244, green: 63, blue: 94, alpha: 0.55 };
+const { red, green, blue, alpha } = tint;
+export const MASK_OVERLAY_COLOR = `rgba(${red}, ${green}, ${blue}, ${alpha})`;
 
 /** Turns a black-and-white mask into the tint that lies over its white parts. */
 export function tintMask(pixels: Uint8ClampedArray): void {
