@@ -1,3 +1,5 @@
+import { Refusal } from "@velmora/protocol/refusal";
+
 export type AccountErrorCode =
   | "setup_done"
   | "not_found"
@@ -17,12 +19,11 @@ export type AccountErrorCode =
   | "last_sign_in";
 
 /** A refusal around accounts and sign-ins. The message is a sentence for the person who asked. */
-export class AccountError extends Error {
+export class AccountError extends Refusal {
   override readonly name = "AccountError";
-  readonly code: AccountErrorCode;
+  declare readonly code: AccountErrorCode;
 
   constructor(code: AccountErrorCode, message: string) {
-    super(message);
-    this.code = code;
+    super(code, message);
   }
 }

@@ -1,11 +1,16 @@
 import { UserPrefs } from "@velmora/protocol/prefs";
+import { Refusal } from "@velmora/protocol/refusal";
 import type { SettingsPath } from "@velmora/protocol/settings";
 import { deleteAt, getAt, isPlainObject, setAt } from "../json-path.ts";
 import type { Database } from "../store/database.ts";
 
 /** Why a preference wasn't changed; the message names the paths that are wrong. */
-export class PrefsValidationError extends Error {
+export class PrefsValidationError extends Refusal {
   override readonly name = "PrefsValidationError";
+
+  constructor(message: string) {
+    super("invalid_setting", message);
+  }
 }
 
 /**

@@ -7,6 +7,7 @@ import {
   type ScreenLockStatus,
 } from "@velmora/protocol/accounts";
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
+import { Refusal } from "@velmora/protocol/refusal";
 import { z } from "zod";
 import { codeOf } from "../code-of.ts";
 import { parseJson } from "../loose-values.ts";
@@ -14,15 +15,14 @@ import { hashPassword, PASSWORD_HASH_RE, verifyPassword } from "./password-hash.
 
 export type ScreenLockErrorCode = "invalid_lock" | "not_set" | "rate_limited" | "wrong_secret";
 
-export class ScreenLockError extends Error {
+export class ScreenLockError extends Refusal {
   override readonly name = "ScreenLockError";
-  readonly code: ScreenLockErrorCode;
+  declare readonly code: ScreenLockErrorCode;
   /** When the next try is taken; null for at once. */
   readonly retryAt: number | null;
 
   constructor(code: ScreenLockErrorCode, message: string, retryAt: number | null = null) {
-    super(message);
-    this.code = code;
+    super(code, message, { retryAt });
     this.retryAt = retryAt;
   }
 }

@@ -1,57 +1,19 @@
-/**
- * What a service refuses reaches the caller as it was said, with a code that clients know. Every
- * other failure is the backend's own: the caller learns nothing of it, and the log has it.
- */
-import { appError, RpcError } from "@velmora/protocol/rpc/jsonrpc";
-import { AccountError } from "../accounts/account-error.ts";
-import { PrefsValidationError } from "../accounts/prefs-repo.ts";
-import { ScreenLockError } from "../accounts/screen-lock.ts";
+/** For failures that aren't refusals by themselves, but are sentences for whoever made the call. */
+import { appError, type RpcError } from "@velmora/protocol/rpc/jsonrpc";
 import { GitHubError } from "../cloud/github-error.ts";
-import { PersonalConnectorError } from "../connectors/personal/personal-connector-error.ts";
 import { DecisionError } from "../decisions/decision-error.ts";
 import { DictationError } from "../dictation/dictation-error.ts";
-import { InstallError } from "../extensions/installs/install-error.ts";
 import { MemoryError } from "../memory/memory-errors.ts";
 import { messageOf } from "../message-of.ts";
-import { ModelUnavailableError } from "../providers/model-unavailable.ts";
-import { SettingsValidationError } from "../settings/settings-service.ts";
-import { ServerUpdateError } from "../updates/server-update-error.ts";
 import { DeviceLinkError } from "../workspaces/device-link-error.ts";
 import { GitError } from "../workspaces/git/run-command.ts";
-import { SshError } from "../workspaces/ssh/ssh-error.ts";
-import { WorkspaceError } from "../workspaces/workspace-error.ts";
 
 type Work<Result> = () => Result | Promise<Result>;
 type Translation = (error: unknown) => RpcError | null;
 
-export function accountErrors<Result>(work: Work<Result>): Promise<Result> {
-  return translated(work, (error) => {
-    if (error instanceof AccountError) return appError(error.code, error.message);
-    if (error instanceof PrefsValidationError) return appError("invalid_setting", error.message);
-    return null;
-  });
-}
-
-export function lockErrors<Result>(work: Work<Result>): Promise<Result> {
-  return translated(work, (error) => {
-    if (!(error instanceof ScreenLockError)) return null;
-    const { code, message, retryAt } = error;
-    return appError(code, message, { retryAt });
-  });
-}
-
-export function settingErrors<Result>(work: Work<Result>): Promise<Result> {
-  return translated(work, (error) =>
-    error instanceof SettingsValidationError ? appError("invalid_setting", error.message) : null,
-  );
-}
-
 /** For operations of the model registries, whose plain errors are sentences for people. */
 export function modelOp<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) => {
-    if (error instanceof ModelUnavailableError) {
-      return appError("invalid_request", error.message, { fix: error.fix });
-    }
     const isPlain = error instanceof Error && !("code" in error);
     return isPlain ? appError("invalid_request", error.message) : deviceRefusal(error);
   });
@@ -74,9 +36,7 @@ export function workflowRefusal(error: unknown): never {
 /** For folders, wherever they lie: codespaces are reached through GitHub. */
 export function workspaceErrors<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) =>
-    error instanceof WorkspaceError || error instanceof SshError || error instanceof GitHubError
-      ? appError("workspace_unavailable", error.message)
-      : null,
+    error instanceof GitHubError ? appError("workspace_unavailable", error.message) : null,
   );
 }
 
@@ -86,24 +46,6 @@ export function trackErrors<Result>(work: Work<Result>): Promise<Result> {
     translated(work, (error) =>
       error instanceof GitError ? appError("track_failed", error.message) : null,
     ),
-  );
-}
-
-export function githubErrors<Result>(work: Work<Result>): Promise<Result> {
-  return translated(work, (error) =>
-    error instanceof GitHubError ? appError("github_failed", error.message) : null,
-  );
-}
-
-export function connectorErrors<Result>(work: Work<Result>): Promise<Result> {
-  return translated(work, (error) =>
-    error instanceof PersonalConnectorError ? appError(error.code, error.message) : null,
-  );
-}
-
-export function installErrors<Result>(work: Work<Result>): Promise<Result> {
-  return translated(work, (error) =>
-    error instanceof InstallError ? appError(error.code, error.message, error.data) : null,
   );
 }
 
@@ -133,12 +75,6 @@ export function dictationErrors<Result>(work: Work<Result>): Promise<Result> {
   });
 }
 
-export function serverUpdateErrors<Result>(work: Work<Result>): Promise<Result> {
-  return translated(work, (error) =>
-    error instanceof ServerUpdateError ? appError(error.code, error.message) : null,
-  );
-}
-
 export function signInError<Result>(work: Work<Result>): Promise<Result> {
   return translated(work, (error) => appError("sign_in_failed", messageOf(error)));
 }
@@ -152,30 +88,6 @@ export function failureAs<Result>(
 ): Promise<Result> {
   return translated(work, (error) => appError(code, messageOf(error) || fallback));
 }
-
-/** What conversations refuse to the people in a shared session. */
-export function coopAction<Result>(work: Work<Result>): Promise<Result> {
-  return translated(work, (error) => {
-    if (!(error instanceof Error) || error instanceof RpcError) return null;
-    const { message } = error;
-    if (/^Only (its author|your own)/.test(message)) return appError("forbidden", message);
-    return COOP_REFUSALS.test(message) ? appError("invalid_request", message) : null;
-  });
-}
-
-const COOP_REFUSALS = new RegExp(
-  `^(?:${[
-    "That isn’t a model",
-    "That model is a guest",
-    "The host doesn’t share",
-    "The host hasn’t agreed",
-    "Asking for a model by name",
-    "That emoji isn’t",
-    "Ask for a second opinion",
-    "Message not found",
-    "You have \\d+ messages waiting",
-  ].join("|")})`,
-);
 
 async function translated<Result>(work: Work<Result>, translate: Translation): Promise<Result> {
   try {

@@ -1,3 +1,4 @@
+import { Refusal } from "@velmora/protocol/refusal";
 import { DAY_MS } from "../durations.ts";
 import { flavorOfSep, pathOps } from "../fs/path-ops.ts";
 import type { SessionRepo } from "../sessions/session-repo.ts";
@@ -106,7 +107,7 @@ export class Checkpoints {
   ): Promise<string[]> {
     const { messages } = await this.#deps.repo.branch(sessionId);
     const start = messages.findIndex(({ id }) => id === messageId);
-    if (start === -1) throw new Error("That message is not in this conversation.");
+    if (start === -1) throw new Refusal("not_found", "That message is not in this conversation.");
     const turns = messages
       .slice(start)
       .filter(({ role, kind }) => role === "user" && kind === "normal");

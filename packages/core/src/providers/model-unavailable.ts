@@ -1,10 +1,12 @@
+import { Refusal } from "@velmora/protocol/refusal";
+
 /** No model can answer. The message is for people, `fix` the settings page that helps. */
-export class ModelUnavailableError extends Error {
+export class ModelUnavailableError extends Refusal {
   override readonly name: string = "ModelUnavailableError";
   readonly fix: string;
 
   constructor(message: string, fix = "settings/providers") {
-    super(message);
+    super("invalid_request", message, { fix });
     this.fix = fix;
   }
 }

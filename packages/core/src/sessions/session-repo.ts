@@ -1,5 +1,6 @@
 import type { SessionSummary, TemporaryMode } from "@velmora/protocol/domain";
 import type { Message } from "@velmora/protocol/messages";
+import { Refusal } from "@velmora/protocol/refusal";
 import type { Mode } from "@velmora/protocol/settings";
 import type { Database } from "../store/database.ts";
 import { newId } from "../store/new-id.ts";
@@ -235,7 +236,7 @@ export class SessionRepo {
   /** Goes on with the newest branch that holds the message. */
   async switchBranch(id: string, messageId: string): Promise<void> {
     const leaf = this.#messages.newestLeaf(id, messageId);
-    if (leaf === undefined) throw new Error("Message not in session");
+    if (leaf === undefined) throw new Refusal("not_found", "Message not in session");
     this.#update(id, { headMessageId: leaf });
   }
 

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { APP } from "@velmora/protocol/app";
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
+import { Refusal } from "@velmora/protocol/refusal";
 import { type SettingsLayer, type SettingsPath, SettingsSchema } from "@velmora/protocol/settings";
 import type { SettingsSnapshot } from "@velmora/protocol/workspaces";
 import { deepMerge, deleteAt, leafPaths, setAt } from "../json-path.ts";
@@ -21,8 +22,12 @@ export interface SettingsProject {
 }
 
 /** Why a setting wasn't changed, as a sentence for the person who tried. */
-export class SettingsValidationError extends Error {
+export class SettingsValidationError extends Refusal {
   override readonly name = "SettingsValidationError";
+
+  constructor(message: string) {
+    super("invalid_setting", message);
+  }
 }
 
 interface Layer extends SettingsFile, SettingsContent {

@@ -1,10 +1,11 @@
+import { Refusal } from "@velmora/protocol/refusal";
+
 /** Why a server can't be updated, as a sentence for admins. */
-export class ServerUpdateError extends Error {
+export class ServerUpdateError extends Refusal {
   override readonly name = "ServerUpdateError";
-  readonly code: "source_build" | "no_updater" | "updater_failed" | "updater_old";
+  declare readonly code: "source_build" | "no_updater" | "updater_failed" | "updater_old";
 
   constructor(code: ServerUpdateError["code"], message: string) {
-    super(message);
-    this.code = code;
+    super(code, message);
   }
 }

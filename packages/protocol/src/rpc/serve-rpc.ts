@@ -1,6 +1,8 @@
+import { Refusal } from "../refusal.ts";
 import type { Contract } from "./contract-frame.ts";
 import { FIRST_FAULT } from "./first-fault.ts";
 import {
+  appError,
   CANCEL_METHOD,
   type CallResult,
   type EventName,
@@ -74,7 +76,7 @@ export function serveRpc<C extends Contract, Context extends object>({
       const result = await run({ ...context, signal });
       transport.send({ jsonrpc: "2.0", id, result: result ?? null });
     } catch (error) {
-      const expected = error instanceof RpcError || signal.aborted;
+      const expected = error instanceof RpcError || error instanceof Refusal || signal.aborted;
       if (!expected) onUnexpectedError(method, error);
       transport.send({ jsonrpc: "2.0", id, error: errorBody(error, signal) });
     } finally {
@@ -134,6 +136,10 @@ function own<Entry>(record: Readonly<Record<string, Entry>>, name: string): Entr
 }
 
 function errorBody(error: unknown, signal: AbortSignal): RpcErrorBody {
+  if (error instanceof Refusal) {
+    const { code, message, data } = error;
+    return errorBody(appError(code, message, data), signal);
+  }
   if (error instanceof RpcError) {
     const { code, message, data } = error;
     return data === undefined ? { code, message } : { code, message, data };

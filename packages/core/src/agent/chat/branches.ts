@@ -1,4 +1,5 @@
 import type { RunEvent } from "@velmora/protocol/domain";
+import { Refusal } from "@velmora/protocol/refusal";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 
 export interface BranchesDeps {
@@ -13,7 +14,8 @@ export async function switchBranch(
   messageId: string,
   { repo, isRunning, emit }: BranchesDeps,
 ): Promise<void> {
-  if (isRunning(sessionId)) throw new Error("Stop the response before switching branches");
+  if (isRunning(sessionId))
+    throw new Refusal("busy", "Stop the response before switching branches");
   await repo.switchBranch(sessionId, messageId);
   emit(sessionId, { type: "branch" });
 }
@@ -24,10 +26,10 @@ export async function rewindTo(
   messageId: string,
   { repo, isRunning, emit }: BranchesDeps,
 ): Promise<void> {
-  if (isRunning(sessionId)) throw new Error("Stop the response before rewinding");
+  if (isRunning(sessionId)) throw new Refusal("busy", "Stop the response before rewinding");
   const message = await repo.getMessage(messageId);
   if (message?.sessionId !== sessionId || message.role !== "user") {
-    throw new Error("Only your messages can be rewound to");
+    throw new Refusal("invalid_request", "Only your messages can be rewound to");
   }
   await repo.update(sessionId, { headMessageId: message.parentId });
   emit(sessionId, { type: "branch" });

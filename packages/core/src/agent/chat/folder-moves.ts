@@ -1,5 +1,6 @@
 import type { SessionSummary } from "@velmora/protocol/domain";
 import { escapeAttr } from "@velmora/protocol/escape-attr";
+import { Refusal } from "@velmora/protocol/refusal";
 import { escapeTags } from "@velmora/protocol/tags";
 import { cutText } from "../../cut-text.ts";
 import type { InstructionFile } from "../../prompts/instruction-files.ts";
@@ -38,7 +39,7 @@ export class FolderMoves {
     const { repo, folders, outbox, isRunning } = this.#deps;
     const session = await requireSession(repo, sessionId);
     if (session.parentSessionId !== null || !session.workspaceId) {
-      throw new Error("This session can’t change folder.");
+      throw new Refusal("invalid_request", "This session can’t change folder.");
     }
     if (session.workspaceId === workspaceId) {
       outbox.takeMove(sessionId);

@@ -1,3 +1,4 @@
+import { Refusal } from "@velmora/protocol/refusal";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 
@@ -6,6 +7,6 @@ export async function requireSession(
   sessionId: string,
 ): Promise<SessionRow> {
   const session = await repo.getRow(sessionId);
-  if (!session) throw new Error("Session not found");
+  if (!session) throw new Refusal("not_found", "Session not found");
   return session;
 }

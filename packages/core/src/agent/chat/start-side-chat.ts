@@ -1,4 +1,5 @@
 import type { SessionSummary } from "@velmora/protocol/domain";
+import { Refusal } from "@velmora/protocol/refusal";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import { toSummary } from "../../sessions/session-row.ts";
 import type { Messages } from "../messages/messages.ts";
@@ -17,7 +18,8 @@ export async function startSideChat(
   { repo, send }: StartSideChatDeps,
 ): Promise<SessionSummary> {
   const main = await requireSession(repo, mainId);
-  if (main.parentSessionId !== null) throw new Error("A side chat belongs to a main session.");
+  if (main.parentSessionId !== null)
+    throw new Refusal("invalid_request", "A side chat belongs to a main session.");
   const { mode, userId, projectId, workspaceId, model, permissionMode, overrides } = main;
   const asked = question.trim();
   const { id } = await repo.create({

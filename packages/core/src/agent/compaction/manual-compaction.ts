@@ -1,5 +1,6 @@
 import type { ContextUsage, RunEvent } from "@velmora/protocol/domain";
 import type { Message } from "@velmora/protocol/messages";
+import { Refusal } from "@velmora/protocol/refusal";
 import { ModelUnavailableError } from "../../providers/model-unavailable.ts";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import { requireSession } from "../chat/require-session.ts";
@@ -46,7 +47,7 @@ export async function compactOnRequest(
   deps: ManualCompactionDeps,
 ): Promise<void> {
   const { runs, statuses, asking, emit } = deps;
-  if (runs.isRunning(sessionId)) throw new Error("Stop the response before compacting");
+  if (runs.isRunning(sessionId)) throw new Refusal("busy", "Stop the response before compacting");
   await runs.hold(sessionId, async (signal) => {
     try {
       await compact(sessionId, focus, signal, deps);
@@ -68,7 +69,7 @@ async function compact(
   const { repo, usage, models, statuses, emit } = deps;
   const session = await requireSession(repo, sessionId);
   const limit = await usage.limitError(session.userId);
-  if (limit) throw new Error(limit.message);
+  if (limit) throw new Refusal("limit_reached", limit.message);
   const ref = await models.modelRef(session);
   if (!ref) throw new ModelUnavailableError("No model available for compaction.");
 
@@ -87,7 +88,7 @@ async function compact(
   const { summaryTokens } = roomBudgets(request.threshold - request.fixedTokens);
   const options = { signal, current, summaryTokens, ...(focus !== undefined && { focus }) };
   if (!(await deps.compactNow(sessionId, options))) {
-    throw new Error("There is nothing to compact yet.");
+    throw new Refusal("invalid_request", "There is nothing to compact yet.");
   }
   const context = await deps.measure(request, await deps.forModel(request));
   if (deps.runs.isCurrent(sessionId, signal)) emit(sessionId, { type: "context", context });

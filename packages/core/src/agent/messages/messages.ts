@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { REACTIONS } from "@velmora/protocol/coop";
 import type { OutboxMessage, RunEvent } from "@velmora/protocol/domain";
 import type { Message, Part } from "@velmora/protocol/messages";
+import { Refusal } from "@velmora/protocol/refusal";
 import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
 import { wasBlocked } from "../../sessions/blocked-messages.ts";
 import { newMessage } from "../../sessions/new-message.ts";
@@ -115,9 +116,10 @@ export class Messages {
     by?: Caller,
   ): Promise<string> {
     const message = await this.#find(sessionId, messageId);
-    if (message?.role !== "user") throw new Error("Only your messages can be edited");
+    if (message?.role !== "user")
+      throw new Refusal("invalid_request", "Only your messages can be edited");
     if (isGuest(by) && message.author !== by.id) {
-      throw new Error("Only your own messages can be edited");
+      throw new Refusal("forbidden", "Only your own messages can be edited");
     }
     return this.send(sessionId, parts, message.parentId, by);
   }
@@ -135,9 +137,9 @@ export class Messages {
       stopped: () => takeBack(),
       before: async () => {
         const message = await this.#find(sessionId, messageId);
-        if (!message) throw new Error("Message not found");
+        if (!message) throw new Refusal("invalid_request", "Message not found");
         const anchor = message.role === "user" ? message.id : message.parentId;
-        if (anchor === null) throw new Error("Nothing to retry");
+        if (anchor === null) throw new Refusal("invalid_request", "Nothing to retry");
         const old = await head();
         await repo.update(sessionId, { headMessageId: anchor });
         takeBack = async () => {
@@ -157,7 +159,8 @@ export class Messages {
     by: CoopParticipant,
   ): Promise<void> {
     const reply = await this.#find(sessionId, messageId);
-    if (reply?.role !== "assistant") throw new Error("Ask for a second opinion on a reply.");
+    if (reply?.role !== "assistant")
+      throw new Refusal("invalid_request", "Ask for a second opinion on a reply.");
     const answerWith = checkedAnswerWith(this.#deps.coop, sessionId, wanted, by);
     await this.retry(sessionId, messageId, { ...by, answerWith });
   }
@@ -194,9 +197,10 @@ export class Messages {
     { id: participantId }: Pick<CoopParticipant, "id">,
   ): Promise<void> {
     if (!REACTIONS.some((offered) => offered === emoji)) {
-      throw new Error("That emoji isn’t one of the reactions.");
+      throw new Refusal("invalid_request", "That emoji isn’t one of the reactions.");
     }
-    if (!(await this.#find(sessionId, messageId))) throw new Error("Message not found");
+    if (!(await this.#find(sessionId, messageId)))
+      throw new Refusal("invalid_request", "Message not found");
     await this.#deps.repo.react(sessionId, messageId, participantId, emoji, on);
     this.#deps.emit(sessionId, { type: "reaction", messageId, participantId, emoji, on });
   }
@@ -219,7 +223,7 @@ export class Messages {
       before: async (signal) => {
         const session = await requireSession(repo, sessionId);
         if (typeof parentId === "string" && !(await this.#find(sessionId, parentId))) {
-          throw new Error("Message not found");
+          throw new Refusal("invalid_request", "Message not found");
         }
         const placed = await this.#placeFiles(session, parts, by, signal);
         // The folder may have taken longer to answer than a stopped run is waited for.

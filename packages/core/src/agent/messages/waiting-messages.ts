@@ -1,5 +1,6 @@
 import type { OutboxMessage } from "@velmora/protocol/domain";
 import type { Part } from "@velmora/protocol/messages";
+import { Refusal } from "@velmora/protocol/refusal";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { SessionRepo } from "../../sessions/session-repo.ts";
 import { requireSession } from "../chat/require-session.ts";
@@ -62,7 +63,8 @@ export class WaitingMessages {
     }
     const own = outbox.items(sessionId).filter(({ author }) => author === by?.id);
     if (isGuest(by) && own.length >= MAX_WAITING_PER_GUEST) {
-      throw new Error(
+      throw new Refusal(
+        "invalid_request",
         `You have ${MAX_WAITING_PER_GUEST} messages waiting already: send the rest when one has gone.`,
       );
     }
@@ -135,7 +137,7 @@ export class WaitingMessages {
     const item = outbox.find(sessionId, itemId);
     if (!item || !by) return item;
     const host = await coopTurns.hostParticipantId(sessionId);
-    if (!mayHandle(item, by, host)) throw new Error(refusal);
+    if (!mayHandle(item, by, host)) throw new Refusal("forbidden", refusal);
     return outbox.find(sessionId, itemId);
   }
 

@@ -4,7 +4,10 @@ import {
   parsePeerModelRef,
   peerParticipant,
 } from "@velmora/protocol/coop";
+import { Refusal } from "@velmora/protocol/refusal";
 import type { CoopParticipant, CoopPort } from "../ports.ts";
+
+const NOT_YOURS = "Only your own models answer as yours.";
 
 /** Checks the model that a participant asks to answer; fails with the reason why it can't. */
 export function checkedAnswerWith(
@@ -14,10 +17,10 @@ export function checkedAnswerWith(
   participant: CoopParticipant,
 ): string {
   if (!coop.isShared(sessionId)) {
-    throw new Error("Asking for a model by name is for co-op sessions.");
+    throw new Refusal("invalid_request", "Asking for a model by name is for co-op sessions.");
   }
   const problem = answerWithProblem(value, participant, coop.settings(coop.rootOf(sessionId)));
-  if (problem) throw new Error(problem);
+  if (problem) throw new Refusal(problem === NOT_YOURS ? "forbidden" : "invalid_request", problem);
   return value;
 }
 
@@ -41,5 +44,5 @@ export function answerWithProblem(
   }
   if (kind === "account") return guestsOwn;
   const isOwn = peer && peerParticipant(peer.keyId) === id;
-  return isOwn ? null : "Only your own models answer as yours.";
+  return isOwn ? null : NOT_YOURS;
 }

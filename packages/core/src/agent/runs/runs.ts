@@ -1,3 +1,4 @@
+import { Refusal } from "@velmora/protocol/refusal";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { UPDATING_ERROR_CODE } from "@velmora/protocol/server-updates";
 import type { SessionMemory } from "../chat/session-memory.ts";
@@ -88,7 +89,9 @@ export class Runs {
   /** Why no turn can start now. */
   refusal(sessionId: string): Error | null {
     if (this.#updating) return appError(UPDATING_ERROR_CODE, UPDATING_MESSAGE);
-    return this.#slots.has(sessionId) ? new Error("A response is still being generated") : null;
+    return this.#slots.has(sessionId)
+      ? new Refusal("busy", "A response is still being generated")
+      : null;
   }
 
   isRunning(sessionId: string): boolean {

@@ -1,4 +1,5 @@
 import type { BackgroundTask, LoopSchedule } from "@velmora/protocol/domain";
+import { Refusal } from "@velmora/protocol/refusal";
 import { runnerMethods } from "@velmora/protocol/runner";
 import type { OpenFolder } from "../ports.ts";
 
@@ -126,7 +127,7 @@ export class BackgroundTasks {
   /** What a command has put out from a place on, counted in characters. */
   async output(sessionId: string, taskId: string, since: number): Promise<CommandOutput> {
     const entry = this.#sessions.get(sessionId)?.get(taskId);
-    if (!entry?.command) throw new Error("There is no such background command.");
+    if (!entry?.command) throw new Refusal("not_found", "There is no such background command.");
     const read = await entry.command.read(since);
     // A runner can go on listing a command that was stopped.
     return { ...read, running: read.running && isRunning(entry.task) };
@@ -134,7 +135,7 @@ export class BackgroundTasks {
 
   async stop(sessionId: string, taskId: string): Promise<void> {
     const entry = this.#sessions.get(sessionId)?.get(taskId);
-    if (!entry) throw new Error("There is no such background task.");
+    if (!entry) throw new Refusal("not_found", "There is no such background task.");
     if (isRunning(entry.task)) await entry.stop();
   }
 

@@ -14,7 +14,7 @@ import { cutText } from "../../cut-text.ts";
 import type { SessionRow, CoopTrack as TrackRecord } from "../../sessions/session-row.ts";
 import { newId } from "../../store/new-id.ts";
 import type { Workspace } from "../../workspaces/workspace.ts";
-import { coopAction, trackErrors } from "../error-wrappers.ts";
+import { trackErrors } from "../error-wrappers.ts";
 import type { Services } from "../services.ts";
 
 const MAX_TITLE = 80;
@@ -144,9 +144,7 @@ export class CoopTracks {
     const track = { ...place, workspaceId, state: "open", createdAt: Date.now() };
     const { participantId } = place;
     try {
-      return await coopAction(() =>
-        chat.startTrack(sessionId, { task, title, workspaceId, participantId, track }),
-      );
+      return await chat.startTrack(sessionId, { task, title, workspaceId, participantId, track });
     } catch (error) {
       await workspaces.remove(host, workspaceId).catch(() => {});
       throw error;

@@ -11,7 +11,6 @@ import type { SharedRoom } from "../../coop/host/shared-room.ts";
 import { base64Bytes } from "../../files/base64-bytes.ts";
 import { messageOf } from "../../message-of.ts";
 import { sessionUsage } from "../../usage/session-usage.ts";
-import { coopAction } from "../error-wrappers.ts";
 import type { Services } from "../services.ts";
 import { blobsIn } from "../sessions/message-checks.ts";
 import { writtenParts } from "../sessions/written-parts.ts";
@@ -119,40 +118,38 @@ export function guestHandlers(
     "chat.send": async ({ parts, parentId, answerWith }) => {
       const by = guest.takingPart();
       const written = checked(parts);
-      const userMessageId = await coopAction(() =>
-        chat.send(sessionId, written, parentId, by, asking(answerWith)),
-      );
+      const userMessageId = await chat.send(sessionId, written, parentId, by, asking(answerWith));
       return { userMessageId };
     },
     "chat.queue": ({ parts, joinTurn = false, answerWith }) => {
       const by = guest.takingPart();
       const written = checked(parts);
       const options = { joinTurn, ...asking(answerWith) };
-      return coopAction(() => chat.queue(sessionId, written, by, options));
+      return chat.queue(sessionId, written, by, options);
     },
     "chat.edit": async ({ messageId, parts }) => {
       const by = guest.takingPart();
       const written = checked(parts);
-      const userMessageId = await coopAction(() => chat.edit(sessionId, messageId, written, by));
+      const userMessageId = await chat.edit(sessionId, messageId, written, by);
       return { userMessageId };
     },
     "chat.secondOpinion": async ({ messageId, model }) => {
       const by = guest.takingPart();
-      await coopAction(() => chat.secondOpinion(sessionId, messageId, answerer(model), by));
+      await chat.secondOpinion(sessionId, messageId, answerer(model), by);
       return { ok: true };
     },
     "chat.react": async ({ messageId, emoji, on }) => {
       const by = guest.active();
-      await coopAction(() => chat.react(sessionId, messageId, emoji, on, by));
+      await chat.react(sessionId, messageId, emoji, on, by);
       return { ok: true };
     },
     "chat.unqueue": async ({ id }) => {
       const by = guest.takingPart();
-      return { parts: await coopAction(() => chat.unqueue(sessionId, id, by)) };
+      return { parts: await chat.unqueue(sessionId, id, by) };
     },
     "chat.sendNow": async ({ id }) => {
       const by = guest.takingPart();
-      await coopAction(() => chat.sendNow(sessionId, id, by));
+      await chat.sendNow(sessionId, id, by);
       return { ok: true };
     },
     "chat.stop": async () => {

@@ -79,6 +79,6 @@ test("people see what a session changed in its owner’s folder alone", async ()
   expect(await sharedDiff(services, id, null)).toEqual(nothing);
   const inFolder = await services.sessions.create({ mode: "code", userId, workspaceId: "w1" });
   await expect(sharedDiff(services, inFolder.id, null)).rejects.toMatchObject({
-    data: { code: "workspace_unavailable" },
+    code: "workspace_unavailable",
   });
 });

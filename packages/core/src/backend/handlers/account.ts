@@ -2,7 +2,6 @@ import type { DeviceSummary } from "@velmora/protocol/accounts";
 import { toDeviceSummary } from "../../accounts/device-repo.ts";
 import { announceAccount } from "../clients/account-changes.ts";
 import { isOf } from "../clients/connection.ts";
-import { accountErrors } from "../error-wrappers.ts";
 import { me, mySignIn } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
 import { phoneAddresses } from "../network/phone-addresses.ts";
@@ -32,14 +31,13 @@ export const accountHandlers: HandlerFamily = (services) => {
       return user;
     },
 
-    "account.changePassword": ({ current, next }, context) =>
-      accountErrors(async () => {
-        const { user, sessionId } = mySignIn(context);
-        await accounts.changePassword(user.id, current, next, sessionId);
-        broadcasts.signInsEnded((ended, userId) => userId === user.id && ended !== sessionId);
-        announceAccount(services, accounts.get(user.id));
-        return { ok: true };
-      }),
+    "account.changePassword": async ({ current, next }, context) => {
+      const { user, sessionId } = mySignIn(context);
+      await accounts.changePassword(user.id, current, next, sessionId);
+      broadcasts.signInsEnded((ended, userId) => userId === user.id && ended !== sessionId);
+      announceAccount(services, accounts.get(user.id));
+      return { ok: true };
+    },
 
     "account.sessions": (_input, context) => {
       const { user, sessionId } = mySignIn(context);
@@ -69,18 +67,16 @@ export const accountHandlers: HandlerFamily = (services) => {
 
     "account.identities": (_input, context) => oidc.identities(me(context).id),
 
-    "account.removeIdentity": ({ id }, context) =>
-      accountErrors(() => {
-        oidc.removeIdentity(me(context).id, id);
-        return { ok: true };
-      }),
+    "account.removeIdentity": ({ id }, context) => {
+      oidc.removeIdentity(me(context).id, id);
+      return { ok: true };
+    },
 
-    "account.pairStart": (_input, context) =>
-      accountErrors(() => {
-        const { client, origin } = context.connection;
-        const addresses = phoneAddresses(services, origin);
-        return terminalSignIns.startApproved(mySignIn(context), client, addresses);
-      }),
+    "account.pairStart": (_input, context) => {
+      const { client, origin } = context.connection;
+      const addresses = phoneAddresses(services, origin);
+      return terminalSignIns.startApproved(mySignIn(context), client, addresses);
+    },
 
     "account.devices": (_input, context) => devicesOf(context, me(context).id),
 

@@ -3,7 +3,6 @@ import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { ClientInfo } from "../../accounts/client-info.ts";
 import { hashToken } from "../../accounts/token.ts";
 import { isLocal } from "../backend-platform.ts";
-import { accountErrors } from "../error-wrappers.ts";
 import { mySignIn } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
 import { localOnly } from "../local-only.ts";
@@ -30,53 +29,41 @@ export const authHandlers: HandlerFamily = (services) => {
       };
     },
 
-    "auth.setupLocal": ({ name, clientKind }, context) => {
+    "auth.setupLocal": async ({ name, clientKind }, context) => {
       localOnly(services);
-      return accountErrors(async () =>
-        signIn(await accounts.setupLocal(name, clientOf(context, { clientKind })), context),
-      );
+      return signIn(await accounts.setupLocal(name, clientOf(context, { clientKind })), context);
     },
 
     "auth.localSignIn": ({ clientKind }, context) => {
       localOnly(services);
-      return accountErrors(() =>
-        signIn(accounts.signInOwner(clientOf(context, { clientKind })), context),
-      );
+      return signIn(accounts.signInOwner(clientOf(context, { clientKind })), context);
     },
 
-    "auth.setup": ({ setupToken = "", clientKind, ...account }, context) => {
+    "auth.setup": async ({ setupToken = "", clientKind, ...account }, context) => {
       const wanted = platform.setupToken;
       // Of their hashes, how long the comparison takes tells nothing about the token.
       if (wanted !== undefined && hashToken(setupToken) !== hashToken(wanted)) {
         const message = "That setup token is wrong. It is printed in the server log.";
         throw appError("invalid_setup_token", message);
       }
-      return accountErrors(async () =>
-        signIn(await accounts.setup(account, clientOf(context, { clientKind })), context),
-      );
+      return signIn(await accounts.setup(account, clientOf(context, { clientKind })), context);
     },
 
-    "auth.login": ({ clientKind, ...credentials }, context) =>
-      accountErrors(async () =>
-        signIn(await accounts.login(credentials, clientOf(context, { clientKind })), context),
-      ),
+    "auth.login": async ({ clientKind, ...credentials }, context) =>
+      signIn(await accounts.login(credentials, clientOf(context, { clientKind })), context),
 
-    "auth.checkInvite": ({ invite }, { connection }) =>
-      accountErrors(() => {
-        signUps.checkInvite(invite, connection.client);
-        return { ok: true };
-      }),
+    "auth.checkInvite": ({ invite }, { connection }) => {
+      signUps.checkInvite(invite, connection.client);
+      return { ok: true };
+    },
 
-    "auth.acceptInvite": ({ clientKind, ...account }, context) =>
-      accountErrors(async () =>
-        signIn(await signUps.acceptInvite(account, clientOf(context, { clientKind })), context),
-      ),
+    "auth.acceptInvite": async ({ clientKind, ...account }, context) =>
+      signIn(await signUps.acceptInvite(account, clientOf(context, { clientKind })), context),
 
-    "auth.signup": (account, { connection }) =>
-      accountErrors(async () => {
-        await signUps.signup(account, connection.client);
-        return { pending: true };
-      }),
+    "auth.signup": async (account, { connection }) => {
+      await signUps.signup(account, connection.client);
+      return { pending: true };
+    },
 
     "auth.logout": (_input, context) => {
       const { sessionId } = mySignIn(context);
@@ -91,28 +78,24 @@ export const authHandlers: HandlerFamily = (services) => {
         throw appError("unsupported", message);
       }
       const { client, origin } = connection;
-      return accountErrors(() => terminalSignIns.start(terminal, client, origin ?? ""));
+      return terminalSignIns.start(terminal, client, origin ?? "");
     },
 
-    "auth.terminalPoll": ({ pollToken, device }, context) =>
-      accountErrors(() => {
-        const { name = "", model = "", appVersion = "" } = device ?? {};
-        const paired = (userId: string) =>
-          broadcasts.emitToUser(userId, "account.phonePaired", { name, model, appVersion });
-        const answer = terminalSignIns.poll(pollToken, context.connection.client, paired);
-        return answer.state === "approved" ? signIn(answer, context) : answer;
-      }),
+    "auth.terminalPoll": ({ pollToken, device }, context) => {
+      const { name = "", model = "", appVersion = "" } = device ?? {};
+      const paired = (userId: string) =>
+        broadcasts.emitToUser(userId, "account.phonePaired", { name, model, appVersion });
+      const answer = terminalSignIns.poll(pollToken, context.connection.client, paired);
+      return answer.state === "approved" ? signIn(answer, context) : answer;
+    },
 
     "auth.terminalRequest": ({ code }, context) =>
-      accountErrors(() =>
-        terminalSignIns.describe(code, mySignIn(context), context.connection.client),
-      ),
+      terminalSignIns.describe(code, mySignIn(context), context.connection.client),
 
-    "auth.terminalDecide": ({ code, approve }, context) =>
-      accountErrors(() => {
-        terminalSignIns.decide(code, approve, mySignIn(context), context.connection.client);
-        return { ok: true };
-      }),
+    "auth.terminalDecide": ({ code, approve }, context) => {
+      terminalSignIns.decide(code, approve, mySignIn(context), context.connection.client);
+      return { ok: true };
+    },
   };
 };
 

@@ -202,3 +202,33 @@ test("a side chat answers while the main conversation goes on", async () => {
   );
   await ada.call("chat.stop", { sessionId });
 });
+
+test("what can't be done while a reply runs says so", async () => {
+  const { person, idle } = await withModel();
+  const ada = await person("ada");
+  const { id: sessionId } = await ada.call("sessions.create", {
+    mode: "chat",
+    model: "local/scripted",
+  });
+  const refused = (call: Promise<unknown>) =>
+    call.then(
+      () => null,
+      (error) => [error.data.code, error.message],
+    );
+  await ada.call("chat.send", { sessionId, parts: words("Hi") });
+  await idle(sessionId);
+  const { userMessageId: messageId } = await ada.call("chat.send", {
+    sessionId,
+    parts: words("wait"),
+  });
+  expect([
+    await refused(ada.call("chat.send", { sessionId, parts: words("More") })),
+    await refused(ada.call("chat.edit", { sessionId, messageId, parts: words("Other") })),
+    await refused(ada.call("chat.compact", { sessionId })),
+  ]).toEqual([
+    ["busy", "A response is still being generated"],
+    ["busy", "A response is still being generated"],
+    ["busy", "Stop the response before compacting"],
+  ]);
+  await ada.call("chat.stop", { sessionId });
+});

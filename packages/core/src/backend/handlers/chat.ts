@@ -1,7 +1,6 @@
 import type { Part } from "@velmora/protocol/messages";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { sessionUsage } from "../../usage/session-usage.ts";
-import { coopAction } from "../error-wrappers.ts";
 import { shared } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
 import { onlyOnItsDevice, ownBlobsOnly } from "../sessions/message-checks.ts";
@@ -36,22 +35,20 @@ export const chatHandlers: HandlerFamily = (services) => {
     "chat.send": async ({ sessionId, parentId, parts, ...options }, context) => {
       const by = await writerIn(sessionId, context, "chat.send");
       const written = await checkedParts(parts, context);
-      const userMessageId = await coopAction(() =>
-        chat.send(sessionId, written, parentId, by, options),
-      );
+      const userMessageId = await chat.send(sessionId, written, parentId, by, options);
       return { userMessageId };
     },
 
     "chat.queue": async ({ sessionId, parts, ...options }, context) => {
       const by = await writerIn(sessionId, context, "chat.queue");
       const written = await checkedParts(parts, context);
-      return coopAction(() => chat.queue(sessionId, written, by, options));
+      return chat.queue(sessionId, written, by, options);
     },
 
     "chat.edit": async ({ sessionId, messageId, parts }, context) => {
       const by = await writerIn(sessionId, context, "chat.edit");
       const written = await checkedParts(parts, context);
-      const userMessageId = await coopAction(() => chat.edit(sessionId, messageId, written, by));
+      const userMessageId = await chat.edit(sessionId, messageId, written, by);
       return { userMessageId };
     },
 
@@ -69,13 +66,13 @@ export const chatHandlers: HandlerFamily = (services) => {
 
     "chat.sendNow": async ({ sessionId, id }, context) => {
       const by = await writerIn(sessionId, context, "chat.sendNow");
-      await coopAction(() => chat.sendNow(sessionId, id, by));
+      await chat.sendNow(sessionId, id, by);
       return { ok: true };
     },
 
     "chat.unqueue": async ({ sessionId, id }, context) => {
       const by = await placeIn(sessionId, context, "chat.unqueue");
-      return { parts: await coopAction(() => chat.unqueue(sessionId, id, by)) };
+      return { parts: await chat.unqueue(sessionId, id, by) };
     },
 
     "chat.stop": async ({ sessionId }, context) => {
@@ -86,14 +83,14 @@ export const chatHandlers: HandlerFamily = (services) => {
     "chat.secondOpinion": async ({ sessionId, messageId, model }, context) => {
       const { as } = await sessionAccess.sessionFor(sessionId, context, "chat.secondOpinion");
       const by = shared(as);
-      await coopAction(() => chat.secondOpinion(sessionId, messageId, model, by));
+      await chat.secondOpinion(sessionId, messageId, model, by);
       return { ok: true };
     },
 
     "chat.react": async ({ sessionId, messageId, emoji, on }, context) => {
       const { as } = await sessionAccess.sessionFor(sessionId, context, "chat.react");
       const by = shared(as);
-      await coopAction(() => chat.react(sessionId, messageId, emoji, on, by));
+      await chat.react(sessionId, messageId, emoji, on, by);
       return { ok: true };
     },
 

@@ -1,7 +1,7 @@
 import { McpImportList } from "@velmora/protocol/device-request";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { callerDevice } from "../clients/caller-device.ts";
-import { connectorErrors, deviceErrors, signInError } from "../error-wrappers.ts";
+import { deviceErrors, signInError } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 import { starterOf } from "./mcp.ts";
@@ -11,11 +11,10 @@ export const connectorHandlers: HandlerFamily = (services) => {
   const { platform, personalConnectors, deviceLinks } = services;
   const isServer = platform.surface === "web";
 
-  const own = <Result>(work: () => Result | Promise<Result>): Promise<Result> =>
-    connectorErrors(() => {
-      if (isServer) return work();
-      throw appError("not_supported", "On this computer, add connectors in Settings › Connectors.");
-    });
+  const own = async <Result>(work: () => Result | Promise<Result>): Promise<Result> => {
+    if (isServer) return work();
+    throw appError("not_supported", "On this computer, add connectors in Settings › Connectors.");
+  };
 
   return {
     "connectors.list": (_input, context) =>

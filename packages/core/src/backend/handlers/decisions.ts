@@ -2,7 +2,7 @@ import type { DecisionServiceConfig, DecisionServiceDraft } from "@velmora/proto
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { serviceFromDraft } from "../../decisions/service-from-draft.ts";
 import { isAdmin } from "../clients/connection.ts";
-import { decisionErrors, settingErrors } from "../error-wrappers.ts";
+import { decisionErrors } from "../error-wrappers.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 import { resolveRefs } from "../settings/resolve-refs.ts";
 import { secretUsage } from "../settings/secret-usage.ts";
@@ -41,32 +41,29 @@ export const decisionHandlers: HandlerFamily = (services) => {
       return decisions.testService(service, draft.apiKey || savedKey);
     },
 
-    "decisions.saveService": (draft) =>
-      settingErrors(async () => {
-        const service = described(draft);
-        const { id, name } = service;
-        if (draft.apiKey) service.apiKey = keyReference(id);
-        const place = saved().findIndex((each) => each.id === id);
-        const save = () =>
-          write(place === -1 ? [...saved(), service] : saved().with(place, service));
-        if (draft.apiKey) {
-          const secret = { id: keyId(id), label: `${name} key`, value: draft.apiKey };
-          await secrets.setFor({ ...secret, kind: "api_key" }, save);
-        } else await save();
-        return changed();
-      }),
+    "decisions.saveService": async (draft) => {
+      const service = described(draft);
+      const { id, name } = service;
+      if (draft.apiKey) service.apiKey = keyReference(id);
+      const place = saved().findIndex((each) => each.id === id);
+      const save = () => write(place === -1 ? [...saved(), service] : saved().with(place, service));
+      if (draft.apiKey) {
+        const secret = { id: keyId(id), label: `${name} key`, value: draft.apiKey };
+        await secrets.setFor({ ...secret, kind: "api_key" }, save);
+      } else await save();
+      return changed();
+    },
 
-    "decisions.removeService": ({ id }) =>
-      settingErrors(async () => {
-        const { apiKey } = find(id);
-        await write(saved().filter((service) => service.id !== id));
-        if (settings.effective.decisions.source?.startsWith(`service:${id}:`)) {
-          await settings.reset("global", ["decisions", "source"]);
-        }
-        const isUsed = secretUsage(settings.layerRaw("global")).has(keyId(id));
-        if (apiKey === keyReference(id) && !isUsed) secrets.delete(keyId(id));
-        return changed();
-      }),
+    "decisions.removeService": async ({ id }) => {
+      const { apiKey } = find(id);
+      await write(saved().filter((service) => service.id !== id));
+      if (settings.effective.decisions.source?.startsWith(`service:${id}:`)) {
+        await settings.reset("global", ["decisions", "source"]);
+      }
+      const isUsed = secretUsage(settings.layerRaw("global")).has(keyId(id));
+      if (apiKey === keyReference(id) && !isUsed) secrets.delete(keyId(id));
+      return changed();
+    },
 
     "decisions.resetComparison": () => {
       decisions.resetComparison();

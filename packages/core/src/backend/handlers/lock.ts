@@ -1,6 +1,5 @@
 import type { ScreenLockStatus } from "@velmora/protocol/accounts";
 import { isLocal } from "../backend-platform.ts";
-import { lockErrors } from "../error-wrappers.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 import { localOnly } from "../local-only.ts";
 
@@ -9,7 +8,7 @@ export const lockHandlers: HandlerFamily = (services) => {
 
   const here = (work: () => Promise<ScreenLockStatus>) => {
     localOnly(services);
-    return lockErrors(work);
+    return work();
   };
   /** Every window hears of the new state, signed in or not. */
   const change = (work: () => ScreenLockStatus | Promise<ScreenLockStatus>) =>

@@ -1,5 +1,4 @@
 import { OIDC_PATH } from "@velmora/protocol/ws-auth";
-import { accountErrors } from "../error-wrappers.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 
 export const oidcHandlers: HandlerFamily = ({ platform, oidc }) => ({
@@ -7,7 +6,7 @@ export const oidcHandlers: HandlerFamily = ({ platform, oidc }) => ({
     if (platform.surface !== "web") return null;
     return { redirectBase: `${connection.origin ?? ""}${OIDC_PATH}`, providers: oidc.list() };
   },
-  "oidc.save": (provider) => accountErrors(() => oidc.save(provider)),
+  "oidc.save": (provider) => oidc.save(provider),
   "oidc.remove": ({ id }) => {
     oidc.remove(id);
     return { ok: true };

@@ -9,7 +9,6 @@ import { pluginSources } from "../../extensions/plugins/plugin-sources.ts";
 import type { PluginRecord } from "../../extensions/plugins/read-plugin.ts";
 import { installedPlugins } from "../chat/person-extensions.ts";
 import { callerDevice } from "../clients/caller-device.ts";
-import { installErrors } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 
@@ -31,10 +30,10 @@ export const pluginHandlers: HandlerFamily = (services) => {
       return { ok: true };
     },
 
-    "plugins.browse": ({ repo }) => installErrors(() => installs.browse(repo)),
+    "plugins.browse": ({ repo }) => installs.browse(repo),
 
     "plugins.install": async ({ repo, plugin }) => {
-      const id = await installErrors(() => installs.addPlugin(repo, plugin));
+      const id = await installs.addPlugin(repo, plugin);
       // The marketplace stays known by its own name.
       const path = ["extraKnownMarketplaces", id.slice(id.indexOf("@") + 1)];
       const source = { source: "github", repo: marketplaceName(repo) };
@@ -42,11 +41,10 @@ export const pluginHandlers: HandlerFamily = (services) => {
       return { id };
     },
 
-    "plugins.uninstall": ({ id }) =>
-      installErrors(async () => {
-        await installs.removePlugin(id);
-        return { ok: true };
-      }),
+    "plugins.uninstall": async ({ id }) => {
+      await installs.removePlugin(id);
+      return { ok: true };
+    },
   };
 };
 

@@ -2,7 +2,6 @@ import type { UserPrefs } from "@velmora/protocol/prefs";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { SettingsPath } from "@velmora/protocol/settings";
 import { NOT_TEMPORARY_SQL } from "../../sessions/temporary.ts";
-import { accountErrors } from "../error-wrappers.ts";
 import { me, mySignIn } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
 import type { Services } from "../services.ts";
@@ -10,23 +9,22 @@ import type { Services } from "../services.ts";
 export const prefsHandlers: HandlerFamily = (services) => {
   const { prefs, sessionAccess, broadcasts } = services;
 
-  const change = (
+  const change = async (
     [topic]: SettingsPath,
     context: CallContext,
     write: (userId: string) => UserPrefs,
-  ) =>
-    accountErrors(async () => {
-      if (topic === "connectors") {
-        const message = "Connectors are changed in Customize › Connectors.";
-        throw appError("forbidden", message);
-      }
-      const { id: userId } = me(context);
-      const changed = write(userId);
-      broadcasts.emitToUser(userId, "prefs.changed", changed);
-      if (topic === "remoteControl") await sessionAccess.syncRemoteAccess(userId);
-      if (topic === "plugins") broadcasts.emitToUser(userId, "extensions.changed", {});
-      return changed;
-    });
+  ) => {
+    if (topic === "connectors") {
+      const message = "Connectors are changed in Customize › Connectors.";
+      throw appError("forbidden", message);
+    }
+    const { id: userId } = me(context);
+    const changed = write(userId);
+    broadcasts.emitToUser(userId, "prefs.changed", changed);
+    if (topic === "remoteControl") await sessionAccess.syncRemoteAccess(userId);
+    if (topic === "plugins") broadcasts.emitToUser(userId, "extensions.changed", {});
+    return changed;
+  };
 
   return {
     "prefs.get": (_input, context) => prefs.get(me(context).id),

@@ -1,5 +1,4 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
-import { serverUpdateErrors } from "../error-wrappers.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 
 /** A server's newer versions, for its admins. */
@@ -10,19 +9,18 @@ export const serverUpdateHandlers: HandlerFamily = ({ serverUpdates, autoUpdate 
     return { ...status, auto: autoUpdate?.snapshot() ?? null };
   },
 
-  "server.update": () =>
-    serverUpdateErrors(async () => {
-      if (!serverUpdates) {
-        throw appError("not_supported", "This app updates itself: see Settings › System.");
-      }
-      const { latest } = await serverUpdates.status();
-      // From here on no turn may start: the server restarts as soon as the updater is ready.
-      autoUpdate?.adopt(latest?.version);
-      try {
-        return await serverUpdates.update();
-      } catch (error) {
-        autoUpdate?.abandon();
-        throw error;
-      }
-    }),
+  "server.update": async () => {
+    if (!serverUpdates) {
+      throw appError("not_supported", "This app updates itself: see Settings › System.");
+    }
+    const { latest } = await serverUpdates.status();
+    // From here on no turn may start: the server restarts as soon as the updater is ready.
+    autoUpdate?.adopt(latest?.version);
+    try {
+      return await serverUpdates.update();
+    } catch (error) {
+      autoUpdate?.abandon();
+      throw error;
+    }
+  },
 });

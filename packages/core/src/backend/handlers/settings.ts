@@ -2,17 +2,15 @@ import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { isPersonalSecret } from "@velmora/protocol/secret-ids";
 import { secretRefs } from "../../secrets/interpolate.ts";
 import { settingsFor } from "../clients/shown-to.ts";
-import { settingErrors } from "../error-wrappers.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 import { writeSettings } from "../settings/write-settings.ts";
 
 export const settingsHandlers: HandlerFamily = (services) => {
   const { settings } = services;
-  const change = (write: () => Promise<void>) =>
-    settingErrors(async () => {
-      await writeSettings(services, write);
-      return { ok: true } as const;
-    });
+  const change = async (write: () => Promise<void>) => {
+    await writeSettings(services, write);
+    return { ok: true } as const;
+  };
 
   return {
     "settings.get": (_input, { connection }) => settingsFor(connection, settings),

@@ -1,6 +1,5 @@
 import type { Extensions } from "../../extensions/find-extensions.ts";
 import { callerDevice } from "../clients/caller-device.ts";
-import { installErrors } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 
@@ -31,12 +30,12 @@ export const skillHandlers: HandlerFamily = (services) => ({
     });
   },
 
-  "skills.install": ({ source, replace }) =>
-    installErrors(async () => ({ installed: await services.installs.addSkills(source, replace) })),
+  "skills.install": async ({ source, replace }) => ({
+    installed: await services.installs.addSkills(source, replace),
+  }),
 
-  "skills.uninstall": ({ name }) =>
-    installErrors(async () => {
-      await services.installs.removeSkill(name);
-      return { ok: true };
-    }),
+  "skills.uninstall": async ({ name }) => {
+    await services.installs.removeSkill(name);
+    return { ok: true };
+  },
 });

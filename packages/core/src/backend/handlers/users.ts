@@ -6,7 +6,6 @@ import { isOf } from "../clients/connection.ts";
 import { connectorsFor } from "../clients/connectors-for.ts";
 import { settingsFor } from "../clients/shown-to.ts";
 import { leaveSharedSessions } from "../coop/leave-shared-sessions.ts";
-import { accountErrors } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
 import { endConversation } from "../sessions/remove-conversations.ts";
@@ -32,45 +31,42 @@ export const userHandlers: HandlerFamily = (services) => {
   return {
     "users.list": () => accounts.list(),
 
-    "users.create": (account) => accountErrors(() => accountAdmin.create(account)),
+    "users.create": (account) => accountAdmin.create(account),
 
-    "users.update": ({ id, ...patch }) =>
-      accountErrors(async () => {
-        const user = accountAdmin.adminUpdate(id, patch);
-        if (user.disabled || user.role === "pending") {
-          endSignIns(id);
-          for (const session of ownSessions(id)) await services.chat.stop(session.id);
-        }
-        showAnew(user);
-        return user;
-      }),
-
-    "users.resetPassword": ({ id }) =>
-      accountErrors(async () => {
-        const temporaryPassword = await accountAdmin.resetPassword(id);
+    "users.update": async ({ id, ...patch }) => {
+      const user = accountAdmin.adminUpdate(id, patch);
+      if (user.disabled || user.role === "pending") {
         endSignIns(id);
-        return { temporaryPassword };
-      }),
+        for (const session of ownSessions(id)) await services.chat.stop(session.id);
+      }
+      showAnew(user);
+      return user;
+    },
 
-    "users.delete": ({ id }, context) =>
-      accountErrors(async () => {
-        if (id === me(context).id) {
-          throw appError("forbidden", "You can’t delete your own account here.");
-        }
-        // Disabled first of all: who signs in again while their conversations end would stay.
-        accountAdmin.adminUpdate(id, { disabled: true });
-        endSignIns(id);
-        const own = ownSessions(id);
-        await services.terminals.closeAll(id);
-        for (const session of own) await endConversation(services, session.id);
-        await leaveSharedSessions(services, id);
-        await services.workspaces.removeAllOf(id);
-        await services.claudeCode.forget(id);
-        accountAdmin.remove(id);
-        // Those that still run end, now that nothing of the person's is saved.
-        await services.personalConnectors.sync(id);
-        await collectUnusedBlobs(database, services.blobs);
-        return { ok: true };
-      }),
+    "users.resetPassword": async ({ id }) => {
+      const temporaryPassword = await accountAdmin.resetPassword(id);
+      endSignIns(id);
+      return { temporaryPassword };
+    },
+
+    "users.delete": async ({ id }, context) => {
+      if (id === me(context).id) {
+        throw appError("forbidden", "You can’t delete your own account here.");
+      }
+      // Disabled first of all: who signs in again while their conversations end would stay.
+      accountAdmin.adminUpdate(id, { disabled: true });
+      endSignIns(id);
+      const own = ownSessions(id);
+      await services.terminals.closeAll(id);
+      for (const session of own) await endConversation(services, session.id);
+      await leaveSharedSessions(services, id);
+      await services.workspaces.removeAllOf(id);
+      await services.claudeCode.forget(id);
+      accountAdmin.remove(id);
+      // Those that still run end, now that nothing of the person's is saved.
+      await services.personalConnectors.sync(id);
+      await collectUnusedBlobs(database, services.blobs);
+      return { ok: true };
+    },
   };
 };
