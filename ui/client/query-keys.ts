@@ -46,6 +46,7 @@ export const queryKeys = {
   copilot: ["copilot"],
   claudeCode: ["claudeCode"],
   openrouter: ["openrouter"],
+  shares: ["shares"],
   ssh: ["ssh"],
   users: ["users"],
   invites: ["invites"],

@@ -45,6 +45,9 @@ export function formatDate(time: number): string {
   return new Date(time).toLocaleDateString(undefined, { dateStyle: "medium" });
 }
 
+export const formatDateTime = (time: number) =>
+  new Date(time).toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
+
 /** In the desktop app, clocks follow the system's 12 or 24 hours. */
 export function formatTime(
   time: number,

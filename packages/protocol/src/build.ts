@@ -147,6 +147,8 @@ export const SERVICES = {
   },
   mistral: {
     api: "https://api.mistral.ai",
+    /** Answers from within the EU only. */
+    euApi: "https://api.eu.mistral.ai",
     keys: "https://console.mistral.ai/api-keys",
     vibeKeys: "https://chat.mistral.ai/code/extensions",
   },

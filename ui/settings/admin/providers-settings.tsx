@@ -11,6 +11,7 @@ import { SettingsSection } from "../settings-section.tsx";
 import { DetectedProviders } from "./providers/detected-providers.tsx";
 import { ProviderDialog } from "./providers/provider-dialog.tsx";
 import { ProviderRow } from "./providers/provider-row.tsx";
+import { SharesList } from "./providers/shares/shares-list.tsx";
 import { useDialogRequest } from "./providers/use-dialog-request.ts";
 
 interface ProviderRequest {
@@ -43,6 +44,7 @@ export function ProvidersSettings() {
           </Button>
         </SettingRow>
       </SettingsSection>
+      <SharesList />
       <ProviderDialog key={key} {...dialog} {...request} />
     </>
   );

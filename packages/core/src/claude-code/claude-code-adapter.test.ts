@@ -84,3 +84,12 @@ test("tells what is missing", async () => {
     error: "Claude Code cannot run on this backend.",
   });
 });
+
+test("a server's program is well before anybody signed in to it", async () => {
+  await using trial = await trialClaudeCode({}, { desktop: false }, { signedIn: false });
+  const deps = { claudeCode: trial.service, readBlob: trialDeps.readBlob };
+  expect(await createClaudeCodeAdapter(instance, deps).health()).toMatchObject({ ok: true });
+  expect(await createClaudeCodeAdapter(instance, deps, "ada").health()).toMatchObject({
+    error: "Not signed in to Claude.",
+  });
+});

@@ -38,7 +38,9 @@ export function createClaudeCodeAdapter(
       const start = performance.now();
       const { installed, signedIn, version, error } = await claudeCode.status(userId, true);
       if (!installed) return unwell(error ?? "Claude Code is not installed yet.");
-      if (!signedIn) return unwell(error ?? "Not signed in to Claude.");
+      // Of a server's program, this only asks whether people could sign in.
+      const isNobodys = userId === null && claudeCode.perPerson;
+      if (!signedIn && !isNobodys) return unwell(error ?? "Not signed in to Claude.");
       const latencyMs = Math.round(performance.now() - start);
       return { ok: true, latencyMs, warnings: [], ...(version && { version }) };
     },

@@ -147,6 +147,11 @@ export class ClaudeCode {
     return scope;
   }
 
+  /** On a server everybody has a sign-in of their own. */
+  get perPerson(): boolean {
+    return !this.#deps.desktop;
+  }
+
   envFor(configDir: string): Environment {
     return cliEnvironment(this.#deps.env, configDir);
   }

@@ -13,10 +13,11 @@ import { ClaudeCode, type ClaudeCodeDeps } from "./claude-code.ts";
 export async function trialClaudeCode(
   { rules = [], models }: ModelServerOptions,
   deps: Partial<ClaudeCodeDeps> = {},
+  { signedIn = true } = {},
 ) {
   const dir = mkdtempSync(join(tmpdir(), "claude-code-"));
   const server = await startModelServer({ rules, ...(models && { models }) });
-  const cli = await installScriptedCli(server, join(dir, "cli"));
+  const cli = await installScriptedCli(server, join(dir, "cli"), { signedIn });
   const service = new ClaudeCode({
     dir: join(dir, "data"),
     fetch: server.fetch,

@@ -141,7 +141,10 @@ export interface AdapterDeps {
   /** The backend's sign-in to a GitHub Copilot plan, where it has one. */
   readonly copilot?: CopilotAccess;
   /** Absent where the program can't run. */
-  readonly claudeCode?: Pick<ClaudeCode, "listModels" | "planUsage" | "status" | "stream">;
+  readonly claudeCode?: Pick<
+    ClaudeCode,
+    "listModels" | "perPerson" | "planUsage" | "status" | "stream"
+  >;
   /** The link to whoever lends us the provider; null when its record is gone. */
   readonly shared?: { link(providerId: string): Promise<BorrowedProvider | null> };
 }

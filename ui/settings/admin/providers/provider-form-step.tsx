@@ -2,6 +2,7 @@ import type { ProviderStatus } from "@velmora/protocol/models";
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import { type FormEvent, useState } from "react";
 import { toast } from "sonner";
+import { useOpenRouterStatus } from "../../../client/plan-queries.ts";
 import { queryClient } from "../../../client/query-client.ts";
 import { detectedProvidersKey, queryKeys } from "../../../client/query-keys.ts";
 import { rpcClient } from "../../../client/rpc-client.ts";
@@ -10,9 +11,15 @@ import { storedKeyHint } from "../../../client/stored-key-hint.ts";
 import { useActionError } from "../../../client/use-action-error.ts";
 import { Button } from "../../../kit/button.tsx";
 import { DialogClose, DialogFooter } from "../../../kit/dialog.tsx";
+import { OpenRouterConnectButton } from "../../plans/openrouter-connect-button.tsx";
 import { useTrial } from "../use-trial.ts";
 import { ProviderFields } from "./provider-fields.tsx";
-import { formNeedsKey, type ProviderForm, toProviderDraft } from "./provider-form.ts";
+import {
+  formNeedsKey,
+  openRouterDraft,
+  type ProviderForm,
+  toProviderDraft,
+} from "./provider-form.ts";
 import { ProviderNote } from "./provider-note.tsx";
 import { ProviderTestStatus } from "./provider-test-status.tsx";
 import { validateProviderForm } from "./validate-provider-form.ts";
@@ -36,9 +43,12 @@ export function ProviderFormStep(props: ProviderFormStepProps) {
   const connection = useTrial<{ status: ProviderStatus }>();
 
   const editing = existing !== undefined;
+  // The key is on its way then.
+  const isConnecting = useOpenRouterStatus(form.preset === "openrouter").data?.connecting ?? false;
   const storedKey = storedKeyHint(existing?.apiKey, secrets);
   const errors = validateProviderForm(form, { taken, editing, hasStoredKey: Boolean(storedKey) });
   const isValid = Object.keys(errors).length === 0;
+  const isOnlyKeyMissing = Object.keys(errors).every((field) => field === "apiKey");
 
   const change = (next: ProviderForm) => {
     setForm(next);
@@ -53,23 +63,23 @@ export function ProviderFormStep(props: ProviderFormStepProps) {
       );
     else connection.run(() => rpcClient.call("providers.test", toProviderDraft(form)));
   };
+  const saved = (provider: ProviderConfig) => {
+    for (const queryKey of [
+      queryKeys.models,
+      queryKeys.providers,
+      queryKeys.secrets,
+      detectedProvidersKey,
+    ])
+      queryClient.invalidateQueries({ queryKey });
+    toast.success(`${editing ? "Saved" : "Added"} ${provider.name}`);
+    onSaved(provider);
+  };
   const save = async (event: FormEvent) => {
     event.preventDefault();
     setAttempted(true);
     if (!isValid || busy) return;
     setBusy(true);
-    await run(async () => {
-      const saved = await rpcClient.call("providers.save", toProviderDraft(form));
-      for (const queryKey of [
-        queryKeys.models,
-        queryKeys.providers,
-        queryKeys.secrets,
-        detectedProvidersKey,
-      ])
-        queryClient.invalidateQueries({ queryKey });
-      toast.success(`${editing ? "Saved" : "Added"} ${saved.name}`);
-      onSaved(saved);
-    });
+    await run(async () => saved(await rpcClient.call("providers.save", toProviderDraft(form))));
     setBusy(false);
   };
 
@@ -77,10 +87,17 @@ export function ProviderFormStep(props: ProviderFormStepProps) {
     <form noValidate onSubmit={save}>
       <div className="flex flex-col gap-4">
         <ProviderNote form={form} />
+        {form.preset === "openrouter" && (
+          <OpenRouterConnectButton
+            draft={isOnlyKeyMissing ? openRouterDraft(form) : undefined}
+            onInvalid={() => setAttempted(true)}
+            onConnected={saved}
+          />
+        )}
         <ProviderFields
           form={form}
           onChange={change}
-          errors={attempted && !busy ? errors : {}}
+          errors={attempted && !busy && !isConnecting ? errors : {}}
           taken={taken}
           editing={editing}
           storedKey={storedKey}

@@ -121,3 +121,8 @@ export function toProviderDraft(form: ProviderForm): ProviderDraft {
     ...(apiKeyFromEnv ? { apiKeyFromEnv } : apiKey && { apiKey }),
   };
 }
+
+/** The service makes the key itself. */
+export function openRouterDraft(form: ProviderForm): ProviderDraft {
+  return toProviderDraft({ ...form, apiKey: "", apiKeyFromEnv: undefined });
+}

@@ -24,7 +24,7 @@ export function ProviderNote({ form: { type, preset } }: { form: ProviderForm })
       <Note action="Open Mistral’s console" url={MISTRAL_KEYS_URL}>
         Needs a key from Mistral’s console. Requests are priced per token; Mistral’s free plan gives
         a key with low limits, and Mistral may train on what is sent with it. For EU-only
-        processing, change the base URL to {SERVICES.mistral.api.replace("api.", "api.eu.")}.
+        processing, change the base URL to {SERVICES.mistral.euApi}.
       </Note>
     );
   if (preset === "opencode-zen")

@@ -1,9 +1,10 @@
 import { PROVIDER_LABELS, type ProviderStatus } from "@velmora/protocol/models";
 import type { ProviderConfig, SettingsSchema } from "@velmora/protocol/settings";
-import { Ellipsis, Pencil, RefreshCw, Trash2 } from "lucide-react";
+import { Ellipsis, Pencil, RefreshCw, Share2, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { rpcClient } from "../../../client/rpc-client.ts";
 import { toastError } from "../../../client/toast-error.ts";
+import { useDialogState } from "../../../client/use-dialog-state.ts";
 import { Badge } from "../../../kit/badge.tsx";
 import { classNames } from "../../../kit/class-names.ts";
 import { IconButton } from "../../../kit/icon-button.tsx";
@@ -15,6 +16,9 @@ import { providerStatus } from "./provider-health.ts";
 import { ProviderHealthDot } from "./provider-health-dot.tsx";
 import { ProviderTypeIcon } from "./provider-type-icon.tsx";
 import { RemoveProviderDialog } from "./remove-provider-dialog.tsx";
+import { ShareProviderDialog } from "./shares/share-provider-dialog.tsx";
+import { canShareProvider } from "./shares/share-request.ts";
+import { useProviderIdentity } from "./use-provider-identity.ts";
 
 interface ProviderRowProps {
   config: ProviderConfig;
@@ -31,6 +35,8 @@ export function ProviderRow({ config, status, keyHint, onEdit }: ProviderRowProp
   const [checking, setChecking] = useState(false);
   const [removing, setRemoving] = useState(false);
   const isOn = config.enabled;
+  const identity = useProviderIdentity(config);
+  const sharing = useDialogState();
   const isKnown = Object.hasOwn(PROVIDER_LABELS, type);
 
   const refresh = () => rpcClient.call("providers.refresh", { id }).catch(toastError);
@@ -64,7 +70,7 @@ export function ProviderRow({ config, status, keyHint, onEdit }: ProviderRowProp
           <Badge>{isKnown ? PROVIDER_LABELS[type] : type}</Badge>
         </div>
         <p className="text-sm wrap-anywhere text-muted">
-          {providerDetails({ ...config, enabled: isOn }, status, keyHint)}
+          {providerDetails(identity, config, status, keyHint)}
         </p>
         {isOn && status?.error && <p className="text-sm text-danger-text">{status.error}</p>}
         {isOn &&
@@ -83,6 +89,11 @@ export function ProviderRow({ config, status, keyHint, onEdit }: ProviderRowProp
           <MenuItem icon={RefreshCw} disabled={!isOn} onClick={check}>
             Test connection
           </MenuItem>
+          {canShareProvider(config) && (
+            <MenuItem icon={Share2} disabled={!isOn} onClick={sharing.show}>
+              Share…
+            </MenuItem>
+          )}
           {isKnown && !notEditable.includes(type) && (
             <MenuItem icon={Pencil} onClick={onEdit}>
               Edit
@@ -94,6 +105,14 @@ export function ProviderRow({ config, status, keyHint, onEdit }: ProviderRowProp
           </MenuItem>
         </MenuContent>
       </MenuRoot>
+      {sharing.key > 0 && (
+        <ShareProviderDialog
+          key={sharing.key}
+          config={config}
+          open={sharing.open}
+          onOpenChange={sharing.onOpenChange}
+        />
+      )}
       <RemoveProviderDialog config={config} open={removing} onOpenChange={setRemoving} />
     </div>
   );
