@@ -18,6 +18,7 @@ export interface PopoverProps
   onOpenChange?: (open: boolean) => void;
   side?: ComponentProps<typeof Kit.Positioner>["side"];
   align?: ComponentProps<typeof Kit.Positioner>["align"];
+  sideOffset?: number;
   className?: string;
 }
 
@@ -28,6 +29,7 @@ export function Popover({
   onOpenChange,
   side = "bottom",
   align = "end",
+  sideOffset = 4,
   className,
   ...rest
 }: PopoverProps) {
@@ -39,7 +41,7 @@ export function Popover({
         <Kit.Positioner
           side={side}
           align={align}
-          sideOffset={4}
+          sideOffset={sideOffset}
           collisionPadding={popupCollisionPadding}
           // Dialogs that open from it cover it, as they do all else in the window.
           className={classNames(popoverPositionerClass, !isInDialog && "z-(--vm-layout-z-modal)")}

@@ -8,11 +8,13 @@ import { draftKeys } from "../client/draft-store.ts";
 import { useModels } from "../client/model-queries.ts";
 import { usePrefs } from "../client/prefs-queries.ts";
 import { useSessions } from "../client/session-queries.ts";
+import { useProviderType } from "../client/settings-queries.ts";
 import { greeting } from "../client/time-format.ts";
 import { useAttachments } from "../client/use-attachments.ts";
 import { useDefaultModel } from "../client/use-default-model.ts";
 import { useSlashCommands } from "../client/use-slash-commands.ts";
 import { useWorkspaces } from "../client/workspace-queries.ts";
+import { EmptyContextMeter } from "../composer/context/context-meter.tsx";
 import { MessageComposer } from "../composer/message-composer.tsx";
 import { ModelEffortControls } from "../composer/models/model-effort-controls.tsx";
 import { useNewSessionChoices } from "../composer/new-session/use-new-session-choices.ts";
@@ -52,6 +54,7 @@ export default function HomePage() {
   const { data: models = [] } = useModels();
   const usualModel = useDefaultModel(mode);
   const model = models.find(({ ref }) => ref === modelRef) ?? usualModel;
+  const provider = useProviderType(model?.providerId);
 
   const temporaryKind = prefs?.privacy.temporaryChats ?? "private";
   const allowsProjects = !temporary || temporaryKind === "private";
@@ -140,15 +143,24 @@ export default function HomePage() {
               )
             }
             footerEnd={
-              <ModelEffortControls
-                mode={mode}
-                model={model}
-                effort={effort}
-                onModelChange={setModelRef}
-                onEffortChange={setEffort}
-                modelOpen={isModelOpen}
-                onModelOpenChange={setIsModelOpen}
-              />
+              <>
+                {model && (
+                  <EmptyContextMeter
+                    limit={model.contextLength}
+                    provider={provider}
+                    providerId={model.providerId}
+                  />
+                )}
+                <ModelEffortControls
+                  mode={mode}
+                  model={model}
+                  effort={effort}
+                  onModelChange={setModelRef}
+                  onEffortChange={setEffort}
+                  modelOpen={isModelOpen}
+                  onModelOpenChange={setIsModelOpen}
+                />
+              </>
             }
           />
         </div>

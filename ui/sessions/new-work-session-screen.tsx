@@ -9,9 +9,11 @@ import { draftKeys } from "../client/draft-store.ts";
 import { useModels } from "../client/model-queries.ts";
 import { desktopBridge } from "../client/platform.ts";
 import { usePrefs } from "../client/prefs-queries.ts";
+import { useProviderType } from "../client/settings-queries.ts";
 import { useSplitCell } from "../client/split-cell.ts";
 import { useAttachments } from "../client/use-attachments.ts";
 import { useDefaultModel } from "../client/use-default-model.ts";
+import { EmptyContextMeter } from "../composer/context/context-meter.tsx";
 import { MessageComposer } from "../composer/message-composer.tsx";
 import { ModelEffortControls } from "../composer/models/model-effort-controls.tsx";
 import { useNewSessionChoices } from "../composer/new-session/use-new-session-choices.ts";
@@ -77,6 +79,7 @@ export function NewWorkSessionScreen({
   const { data: models = [] } = useModels();
   const usualModel = useDefaultModel(mode);
   const model = models.find(({ ref }) => ref === modelRef) ?? usualModel;
+  const provider = useProviderType(model?.providerId);
 
   const composer = useRef<ComposerHandle>(null);
   const draftKey = cell ? null : mode === "code" ? draftKeys.newCode : draftKeys.newChat;
@@ -173,15 +176,24 @@ export function NewWorkSessionScreen({
             )
           }
           footerEnd={
-            <ModelEffortControls
-              mode={mode}
-              model={model}
-              effort={effort}
-              onModelChange={setModelRef}
-              onEffortChange={setEffort}
-              modelOpen={isModelOpen}
-              onModelOpenChange={setIsModelOpen}
-            />
+            <>
+              <ModelEffortControls
+                mode={mode}
+                model={model}
+                effort={effort}
+                onModelChange={setModelRef}
+                onEffortChange={setEffort}
+                modelOpen={isModelOpen}
+                onModelOpenChange={setIsModelOpen}
+              />
+              {model && (
+                <EmptyContextMeter
+                  limit={model.contextLength}
+                  provider={provider}
+                  providerId={model.providerId}
+                />
+              )}
+            </>
           }
         />
       </div>

@@ -19,7 +19,6 @@ import { TranscriptViewContext } from "../../conversation/transcript-view.ts";
 import { TranscriptColumn } from "../../conversation/turn/transcript-column.tsx";
 import { classNames } from "../../kit/class-names.ts";
 import { FileDropZone } from "../../kit/file-drop-zone.tsx";
-import { CoopNoticeBand } from "../frame/coop-notice-band.tsx";
 import { LoadFailure } from "../frame/load-failure.tsx";
 import { useFolderRefresh } from "../frame/use-folder-refresh.ts";
 import { useSessionPage } from "../frame/use-session-page.ts";
@@ -122,7 +121,6 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
             </div>
             <div className="mx-auto flex w-full max-w-[calc(var(--vm-transcript-max)+48px)] flex-col gap-2 px-6 pb-4 narrow:px-2 narrow:pb-2">
               <TaskListBar todos={live.todos} running={page.busy} />
-              <CoopNoticeBand live={live} />
               <CodeComposer
                 sessionId={sessionId}
                 page={page}

@@ -6,7 +6,6 @@ import { StatusLine } from "../../conversation/status-line.tsx";
 import { TranscriptColumn } from "../../conversation/turn/transcript-column.tsx";
 import { classNames } from "../../kit/class-names.ts";
 import { FileDropZone } from "../../kit/file-drop-zone.tsx";
-import { CoopNoticeBand } from "./coop-notice-band.tsx";
 import { SessionContexts } from "./session-contexts.tsx";
 import { SideChatPanel } from "./side-chat-panel.tsx";
 import type { Beside } from "./use-beside.ts";
@@ -74,10 +73,7 @@ export function ConversationLayout(props: ConversationLayoutProps) {
                 }
               />
               {line && <div className={columnClass}>{line}</div>}
-              <div className={`${columnClass} pb-4 narrow:pb-2`}>
-                <CoopNoticeBand live={live} />
-                {composer}
-              </div>
+              <div className={`${columnClass} pb-4 narrow:pb-2`}>{composer}</div>
             </div>
             {hasRoom && shownAside && (
               <div className="w-[280px] shrink-0 overflow-y-auto pt-9 pr-5 pb-6 pl-2">
