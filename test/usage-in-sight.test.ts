@@ -28,9 +28,8 @@ test.skipIf(!hasBrowser)(about, { timeout: 90_000 }, async () => {
 
   const page = await open({ at, route: `/code/${id}` });
   const box = page.getByRole("textbox", { name: "Message" });
-  await page
-    .getByText(/^You’ve used 95% of your Mistral Vibe monthly allowance\. Resets/)
-    .waitFor();
+  const spent = page.getByText(/^You’ve used 95% of your Mistral Vibe monthly allowance\. Resets/);
+  await spent.waitFor();
   await box.fill("Hello?");
   await box.press("Enter");
   await page.getByText("Hello!").waitFor();

@@ -21,6 +21,8 @@ import { Tooltip } from "../../kit/tooltip.tsx";
 import { EffortLevelName } from "./effort-level-name.tsx";
 import { EffortSlider } from "./effort-slider.tsx";
 import { effortHelp, effortLabel, effortWarning, featuredEffort } from "./effort-texts.ts";
+import { useGlowField } from "./glow/glow-field-slot.ts";
+import { UltracodeGlow } from "./glow/ultracode-glow.tsx";
 
 export interface EffortControlProps {
   model: ModelInfo | undefined;
@@ -41,6 +43,7 @@ export function EffortControl(props: EffortControlProps) {
   const [pending, setPending] = useState<Effort | null>(null);
   const commits = useRef(0);
   const thinkingId = useId();
+  const glow = useGlowField();
   const binding = useShortcut("effort");
   const isActiveCell = useIsActiveCell();
 
@@ -139,6 +142,7 @@ export function EffortControl(props: EffortControlProps) {
         recommended={recommendedEffort(model, mode) ?? undefined}
         onPreview={setPreview}
         onCommit={commit}
+        overlay={featured ? (isAtEnd) => <UltracodeGlow lit={isAtEnd} slot={glow} /> : undefined}
       />
       <p className="mt-2 hidden text-secondary text-sm pointer-coarse:block">{help}</p>
       {hasThinkingSwitch && (
