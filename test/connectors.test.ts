@@ -49,12 +49,15 @@ test("a service is signed in to, used in a chat, and goes with its rules", patie
   const here = await stand({ platform: { surface: "web" } });
   here.models.rules.replace(sayWith("notes"));
   const page = await open({ at: here, route: "/?settings=connectors" });
-  const signInPage = page.waitForEvent("popup");
+  const signInPage = page.waitForEvent("popup", { timeout: 60_000 });
   await addCustom(page, "notes", async () => {
     await page.getByRole("textbox", { name: "URL" }).fill(tools.url);
     await page.getByRole("switch", { name: "Sign in with OAuth" }).click();
   });
-  await (await signInPage).getByText("Signed in").waitFor();
+  const tab = await signInPage;
+  await tab.getByText("Signed in").waitFor();
+  // A page behind another tab hardly draws.
+  await tab.close();
   await page.getByRole("button", { name: "Test connection" }).click();
   await page.getByText("· 7 tools").waitFor();
 

@@ -26,7 +26,10 @@ export interface StandOptions {
   readonly sessions?: number | undefined;
   /** Servers that make pictures, clips and sounds; they are always there with a "full" past. */
   readonly studio?: boolean | undefined;
-  /** Pages are windows of a desktop app with its own backend, instead of a server's. */
+  /**
+   * Pages are windows of a desktop app with its own backend, instead of a server's; with the surface
+   * "web" of an app that is signed in to a server.
+   */
   readonly desktop?: boolean | undefined;
   readonly port?: number | undefined;
   /** Over which its people work with those of other stands. */
@@ -66,6 +69,7 @@ export async function startStand({
   platform,
 }: StandOptions = {}): Promise<Stand> {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), "velmora-stand-")));
+  const isLocal = desktop && platform?.surface !== "web";
   const [runnerDir, dataDir] = [join(folder, "runners"), join(folder, "data")];
   const server = await startModelServer({ models, rules: modelRules });
   const [pages] = await Promise.all([
@@ -77,7 +81,7 @@ export async function startStand({
     createBackend({
       // Only a desktop app's backend opens folders of its own computer; the token makes it a server.
       surface: "desktop",
-      ...(!desktop && { setupToken: SETUP_TOKEN }),
+      ...(!isLocal && { setupToken: SETUP_TOKEN }),
       configDir: folder,
       dataDir,
       cipher: { encrypt: async (text) => text, decrypt: async (text) => text },
@@ -109,7 +113,7 @@ export async function startStand({
   let studio: Studio | undefined;
   if (past !== "new") {
     const admin = openWindow(backend, { client: { clientKind: "desktop" } });
-    await setUp(admin, desktop, server);
+    await setUp(admin, isLocal, server);
     if (hasStudio) studio = await openStudio(admin);
     if (past === "full") {
       const { id: userId } = await admin.call("account.get", {});
@@ -148,9 +152,9 @@ export async function startStand({
   };
 }
 
-async function setUp(admin: Window, desktop: boolean, server: ModelServer): Promise<void> {
+async function setUp(admin: Window, isLocal: boolean, server: ModelServer): Promise<void> {
   const clientKind = "desktop";
-  if (desktop) await admin.call("auth.setupLocal", { name: ADMIN.name, clientKind });
+  if (isLocal) await admin.call("auth.setupLocal", { name: ADMIN.name, clientKind });
   else await admin.call("auth.setup", { ...ADMIN, setupToken: SETUP_TOKEN, clientKind });
   await admin.call("providers.save", {
     id: "local",

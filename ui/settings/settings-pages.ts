@@ -1,17 +1,17 @@
-import { type ComponentType, lazy, type ReactNode } from "react";
+import { type ComponentType, lazy } from "react";
 
 /** Loads a page with its first showing: most people see few of them. */
 function page<Name extends string>(
   name: Name,
-  load: () => Promise<Record<Name, () => ReactNode>>,
+  load: () => Promise<Record<Name, ComponentType>>,
 ): ComponentType {
   return lazy(async () => {
-    const Page: () => ReactNode = (await load())[name];
+    const Page: ComponentType = (await load())[name];
     return { default: Page };
   });
 }
 
-/** The page of each section of the settings. Nobody else imports a page. */
+/** The page of each section of the settings. Only Customize, which shows some too, also imports pages. */
 export const SETTINGS_PAGES: Readonly<Record<string, ComponentType>> = {
   general: page("GeneralSettings", () => import("./general-settings.tsx")),
   computer: page("ComputerUseSettings", () => import("./computer-use-settings.tsx")),

@@ -85,7 +85,7 @@ export const routeTree = root.addChildren([
   createRoute({
     getParentRoute,
     path: "/customize",
-    component: page("library/customize-page"),
+    component: lazyRouteComponent(() => import("./customize-page.tsx")),
     validateSearch: customizeSearch,
   }),
   createRoute({

@@ -31,6 +31,7 @@ function ClaudeCodeImport({ taken, onDone }: { taken: ReadonlySet<string>; onDon
     queryKey: ["mcp.import"],
     queryFn: () => rpcClient.call("mcp.import", {}),
     staleTime: 0,
+    retry: false,
   });
   return (
     <ClaudeCodeImportForm

@@ -1,6 +1,6 @@
 import type { McpServerConfig, McpServerStatus } from "@velmora/protocol/mcp";
 import { ArrowLeft } from "lucide-react";
-import { useState } from "react";
+import { useId, useState } from "react";
 import { pluralCount } from "../../../client/plural-count.ts";
 import { queryClient } from "../../../client/query-client.ts";
 import { queryKeys } from "../../../client/query-keys.ts";
@@ -32,6 +32,7 @@ interface ConnectorDetailProps {
 }
 
 export function ConnectorDetail({ name, config, status, desktop, onBack }: ConnectorDetailProps) {
+  const heading = useId();
   const state = connectorState(config, status);
   const signIn = connectorSignIn(state, status);
   const { starting, start, cancel } = useConnectorSignIn(name);
@@ -56,7 +57,7 @@ export function ConnectorDetail({ name, config, status, desktop, onBack }: Conne
 
   return (
     <>
-      <section aria-labelledby="connector-name">
+      <section aria-labelledby={heading}>
         <Button
           size="sm"
           variant="ghost"
@@ -68,7 +69,7 @@ export function ConnectorDetail({ name, config, status, desktop, onBack }: Conne
         </Button>
         <header className="mt-3 flex flex-wrap items-center gap-x-2.5 gap-y-2">
           <ConnectorIcon preset={config.preset} />
-          <h3 id="connector-name" className="text-lg font-semibold wrap-anywhere">
+          <h3 id={heading} className="text-lg font-semibold wrap-anywhere">
             {name}
           </h3>
           <Badge>{CONNECTOR_TYPE_LABELS[config.type]}</Badge>

@@ -27,6 +27,7 @@ export function ConnectorTableRow({ name, config, status, onOpen }: ConnectorTab
         {/* Its frame is the whole row; the row's other controls lie above it. */}
         <button
           type="button"
+          title={error}
           onClick={onOpen}
           className="flex max-w-full items-center gap-2.5 text-left outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-focus-ring"
         >
@@ -34,9 +35,7 @@ export function ConnectorTableRow({ name, config, status, onOpen }: ConnectorTab
           <span className="truncate font-name">{name}</span>
         </button>
         {error && (
-          <p title={error} className="mt-1 truncate text-sm text-danger-text">
-            {error}
-          </p>
+          <p className="mt-1 line-clamp-2 text-sm wrap-anywhere text-danger-text">{error}</p>
         )}
       </SettingsTableCell>
       <SettingsTableCell className="text-secondary">

@@ -25,7 +25,8 @@ export function ImportEntries(props: ImportEntriesProps) {
         const { name, config, source } = entry;
         const isTaken = taken.has(name);
         const target = connectorTarget(config);
-        const notes = isTaken ? ["Already added"] : credentialNotes(entry, personal);
+        const credentials = countCredentials(entry);
+        const where = personal ? "on the server" : "in the settings";
         return (
           <li key={name} className="border-t border-subtle first:border-t-0">
             {/* biome-ignore lint/a11y/noLabelWithoutControl: the checkbox within it is one */}
@@ -48,11 +49,18 @@ export function ImportEntries(props: ImportEntriesProps) {
                 <span title={target} className="block truncate font-mono text-sm text-muted">
                   {target}
                 </span>
-                {notes.map((note) => (
-                  <span key={note} className="block text-sm text-secondary">
-                    {note}
+                {isTaken && <span className="block text-sm text-secondary">Already added</span>}
+                {!isTaken && !personal && credentials.moved > 0 && (
+                  <span className="block text-sm text-secondary">
+                    {pluralCount(credentials.moved, "credential")} to move to the secret store
                   </span>
-                ))}
+                )}
+                {!isTaken && credentials.readable > 0 && (
+                  <span className="block text-sm text-warning-text">
+                    Stays readable {where}: {pluralCount(credentials.readable, "credential")} among
+                    its arguments
+                  </span>
+                )}
               </span>
             </label>
           </li>
@@ -62,17 +70,8 @@ export function ImportEntries(props: ImportEntriesProps) {
   );
 }
 
-/** What becomes of the credentials that somebody wrote into the entry. */
-function credentialNotes({ secrets }: McpImportEntry, personal: boolean): string[] {
+/** Credentials that somebody wrote into the entry. Programs take their arguments only as they are. */
+function countCredentials({ secrets }: McpImportEntry) {
   const readable = secrets.filter(([place]) => place === "args").length;
-  const moving = secrets.length - readable;
-  const where = personal ? "on the server" : "in the settings";
-  return [
-    ...(moving > 0 && !personal
-      ? [`${pluralCount(moving, "credential")} to move to the secret store`]
-      : []),
-    ...(readable > 0
-      ? [`${pluralCount(readable, "credential")} among its arguments stays readable ${where}`]
-      : []),
-  ];
+  return { readable, moved: secrets.length - readable };
 }

@@ -20,6 +20,7 @@ export function PersonalClaudeCodeImport({ taken, onDone }: PersonalClaudeCodeIm
       return rpcClient.call("connectors.import", {});
     },
     staleTime: 0,
+    retry: false,
     gcTime: 0,
   });
   return (

@@ -70,7 +70,7 @@ export function PersonalConnectorRow(props: PersonalConnectorRowProps) {
           {target}
         </span>
         {error && (
-          <span title={error} className="block truncate text-sm text-danger-text">
+          <span title={error} className="block text-sm wrap-anywhere text-danger-text">
             {error}
           </span>
         )}

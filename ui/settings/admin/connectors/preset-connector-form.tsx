@@ -1,11 +1,7 @@
 import { useState } from "react";
 import { toast } from "sonner";
-import { openExternal } from "../../../client/open-external.ts";
 import { useActionError } from "../../../client/use-action-error.ts";
-import { Field } from "../../../kit/field.tsx";
 import { SegmentedControl } from "../../../kit/segmented-control.tsx";
-import { TextButton } from "../../../kit/text-button.tsx";
-import { TextInput } from "../../../kit/text-input.tsx";
 import { connectorNameProblem } from "./connector-form.ts";
 import { ConnectorFormFrame } from "./connector-form-frame.tsx";
 import { ConnectorNameField } from "./connector-name-field.tsx";
@@ -17,6 +13,7 @@ import {
   presetConnectorEntry,
   uniqueName,
 } from "./preset-connector.ts";
+import { PresetTokenFields } from "./preset-token-fields.tsx";
 import { refreshConnectorQueries, saveConnector } from "./save-connector.ts";
 import { signInConnector } from "./use-connector-sign-in.ts";
 import { useOwnConnector } from "./use-own-connector.ts";
@@ -118,63 +115,27 @@ export function PresetConnectorForm(props: PresetConnectorFormProps) {
         />
       )}
       {isToken ? (
-        <>
-          {asked && (
-            <Field
-              label={asked.label}
-              error={showsProblems && problems.token}
-              description={
-                <>
-                  {asked.help}{" "}
-                  {isOwn
-                    ? "Kept encrypted on the server, for you only."
-                    : "Stored encrypted by Velmora, never in settings files."}{" "}
-                  <TextButton onClick={() => openExternal(asked.url)}>Create one</TextButton>
-                </>
-              }
-            >
-              <TextInput
-                type="password"
-                autoComplete="off"
-                placeholder="Paste it here"
-                value={token}
-                onChange={(event) => setToken(event.target.value)}
-              />
-            </Field>
-          )}
-          {preset.fields.map(({ id, label, placeholder }) => (
-            <Field
-              key={id}
-              label={label}
-              error={
-                showsProblems &&
-                problems.fields.some((field) => field.id === id) &&
-                `Enter the ${label.toLowerCase()}.`
-              }
-            >
-              <TextInput
-                placeholder={placeholder}
-                autoComplete="off"
-                spellCheck={false}
-                value={fields[id] ?? ""}
-                onChange={(event) => setFields({ ...fields, [id]: event.target.value })}
-              />
-            </Field>
-          ))}
-          {preset.setup && <p className="text-secondary">{preset.setup}</p>}
-          {preset.note && <p className="text-sm text-muted">{preset.note}</p>}
-          {isOwn && !personal && (
-            <p className="text-sm text-muted">
-              On a server it becomes your own connector: it runs on this computer, in this desktop
-              app, and only you use it.
-            </p>
-          )}
-        </>
+        <PresetTokenFields
+          preset={preset}
+          token={token}
+          fields={fields}
+          onTokenChange={setToken}
+          onFieldsChange={setFields}
+          tokenError={showsProblems ? problems.token : undefined}
+          missing={showsProblems ? problems.fields : []}
+          own={isOwn}
+        />
       ) : (
         <p className="text-secondary">
           Once it’s added, {preset.name} opens {desktop ? "in your browser" : "in a new tab"} for
           you to sign in and allow access. Velmora keeps what it gets encrypted and uses it{" "}
           {personal ? "for your sessions only" : "for everyone’s sessions"}.
+        </p>
+      )}
+      {isToken && isOwn && !personal && (
+        <p className="text-sm text-muted">
+          On a server it becomes your own connector: it runs on this computer, in this desktop app,
+          and only you use it.
         </p>
       )}
     </ConnectorFormFrame>
