@@ -1,10 +1,15 @@
 import type { ChatServiceDeps, Person } from "../agent/ports.ts";
+import type { SessionRow } from "../sessions/session-row.ts";
 import { worksInFolder } from "./chat/session-folder.ts";
 import { sessionFolders } from "./chat/session-folders.ts";
 import { sessionMedia } from "./chat/session-media.ts";
+import { sharedFor } from "./chat/shared-for.ts";
 import { toolServices } from "./chat/tool-services.ts";
 import type { Services } from "./services.ts";
 import { announceSession } from "./sessions/announce-session.ts";
+
+/** Long enough for a turn to begin. */
+const READ_ONCE_MS = 1_000;
 
 /** All that conversations, and the tools that run in them, take from the rest of the backend. */
 export function chatDependencies(services: Services): ChatServiceDeps {
@@ -28,8 +33,12 @@ export function chatDependencies(services: Services): ChatServiceDeps {
     coop: services.coop,
     toolServices: toolServices(services),
     hooks: services.hooks,
-    extensions: (session) =>
-      services.extensionsFor(session.userId, worksInFolder(session) ? session.workspaceId : null),
+    extensions: sharedFor(
+      READ_ONCE_MS,
+      ({ id, workspaceId }) => `${id} ${workspaceId}`,
+      (session: SessionRow) =>
+        services.extensionsFor(session.userId, worksInFolder(session) ? session.workspaceId : null),
+    ),
     memory: {
       digest: async (session, request) => memory.digest(session, memory.access(session), request),
       turnEnded: (session) => memory.turnEnded(session),

@@ -16,6 +16,7 @@ const steps: readonly Step[] = [
   async ({ sessions, chat }) => chat.cutOff(await sessions.markRunningAsInterrupted()),
   ({ temporaryChats }) => temporaryChats.start(),
   ({ accounts }) => accounts.prune(),
+  ({ memory }) => memory.catchUp(),
   syncProviders,
   ({ promptOverrides }) => promptOverrides.watch(),
   resumeSharing,

@@ -1,9 +1,11 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: references look like that.
 
 import { createHash } from "node:crypto";
+import { once } from "node:events";
+import { type AddressInfo, createServer } from "node:net";
 import { McpServerConfig } from "@velmora/protocol/mcp";
 import { PICTURE } from "@velmora/testkit/tool-server/scripted-tools";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { callTool } from "../tools/trial-call.ts";
 import {
   programConnector,
@@ -257,4 +259,19 @@ test("a server runs no programs", async () => {
   const off = McpServerConfig.parse({ command: "x", enabled: false });
   const { manager: other } = trialConnectors({ off });
   expect(await other.test("off")).toMatchObject({ state: "disabled" });
+});
+
+test("a connector that never answers holds up one turn, not every one", async () => {
+  const silent = createServer().listen(0, "127.0.0.1");
+  onTestFinished(() => void silent.close());
+  await once(silent, "listening");
+  const { port } = silent.address() as AddressInfo;
+  const { manager, clock } = trialConnectors({ silent: webConnector(`http://127.0.0.1:${port}`) });
+  const first = vi.fn();
+  const waiting = manager.tools([]).then(first);
+  await new Promise(setImmediate);
+  expect(first).not.toHaveBeenCalled();
+  clock.pass(10_000);
+  await waiting;
+  expect(await manager.tools([])).toEqual([]);
 });

@@ -35,6 +35,8 @@ export class McpManager {
   readonly #changed = new Listeners<void>();
   readonly #logs = new LogBook();
   readonly #signIns: SignIns;
+  /** Those for which a turn has waited in vain, since they were connected last. */
+  readonly #waitedFor = new WeakSet<ServerEntry>();
   /** In the order of the configuration. */
   #entries = new Map<string, ServerEntry>();
 
@@ -128,8 +130,17 @@ export class McpManager {
     const entries = [...this.#entries.values()].filter(({ name }) => !off.includes(name));
     const isOver = new AbortController();
     const patience = this.#clock.sleep(FIRST_USE_WAIT_MS, isOver.signal);
-    await Promise.race([Promise.all(entries.map((entry) => entry.ensure())), patience]);
+    const attempts = entries.map((entry) => {
+      const attempt = entry.ensure();
+      return this.#waitedFor.has(entry) ? null : attempt;
+    });
+    await Promise.race([Promise.all(attempts), patience]);
     isOver.abort();
+    // One that never answers would hold up each message, for good.
+    for (const entry of entries) {
+      if (entry.state === "ready") this.#waitedFor.delete(entry);
+      else this.#waitedFor.add(entry);
+    }
 
     const tools = new Map<string, AgentTool>();
     for (const entry of entries) {

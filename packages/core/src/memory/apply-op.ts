@@ -1,6 +1,7 @@
 import {
   FIXED_MEMORY_TITLES,
   isFixedMemorySection,
+  MEMORY_DETAILS_MAX,
   type MemoryChange,
   type MemoryEntry,
   type MemorySource,
@@ -79,10 +80,14 @@ function change(
   const { userId, source, sessionId } = context;
   const moves = op.section !== undefined && !isFixedMemorySection(op.section);
   const namedProject = context.scope === undefined ? op.project : undefined;
+  const details = changedDetails(op, target.details, context);
+  if (details && details.length > Math.max(MEMORY_DETAILS_MAX, target.details.length)) {
+    return `“${target.title}” is full, so nothing was changed. Remove or shorten facts that matter less, or start another entry.`;
+  }
   const updated = repo.update(userId, target.id, {
     title: op.title?.trim() ? op.title : undefined,
     summary: op.summary?.trim() ? op.summary : undefined,
-    details: changedDetails(op, target.details, context),
+    details,
     section: moves ? op.section : undefined,
     projectId:
       op.section === "project"

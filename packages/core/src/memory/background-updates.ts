@@ -16,6 +16,7 @@ import type { ModelOp } from "./model-ops.ts";
 
 /** How long a conversation has to be quiet before it is read. */
 const MEMORY_IDLE_MS = 10 * 60_000;
+const CATCH_UP_MS = 30 * 24 * 60 * 60_000;
 const TRANSCRIPT_CHARS = 16_000;
 const MAX_OUTPUT_TOKENS = 8_000;
 
@@ -32,7 +33,7 @@ export interface BackgroundUpdatesDeps extends Pick<MemoryModelDeps, "limit"> {
   readonly changes: KeyedQueue<string>;
   readonly ask: (request: ChangeRequest) => Promise<ModelOp[]>;
   readonly apply: (ops: readonly ModelOp[], context: ApplyContext) => void;
-  readonly clock: Pick<Clock, "sleep">;
+  readonly clock: Pick<Clock, "now" | "sleep">;
 }
 
 type OwnSession = SessionRow & { readonly userId: string };
@@ -61,12 +62,22 @@ export class BackgroundUpdates {
       onError("scheduling a memory update failed", error);
       return;
     }
+    this.#deps.repo.expectReading(userId, id);
     this.#stopWaiting(id);
     const wait = new AbortController();
     this.#waiting.set(id, { userId, wait });
     void clock.sleep(MEMORY_IDLE_MS, wait.signal).then(() => {
       if (!wait.signal.aborted) this.#start(id);
     });
+  }
+
+  /** Takes up what the last end of the backend came before. */
+  async catchUp(): Promise<void> {
+    const { repo, sessions, clock } = this.#deps;
+    for (const id of repo.unreadSessions(clock.now() - CATCH_UP_MS)) {
+      const session = await sessions.getRow(id);
+      if (session) this.turnEnded(session);
+    }
   }
 
   /** Whoever begins a new conversation is done with the others for now. */

@@ -239,6 +239,29 @@ export class MemoryRepo {
     return row?.through ?? null;
   }
 
+  /** The conversation is to be read, also when the backend ends before. */
+  expectReading(userId: string, sessionId: string): void {
+    this.#database.run(
+      `INSERT INTO memory_progress (session_id, user_id, processed_at) VALUES (?, ?, ?)
+        ON CONFLICT (session_id) DO NOTHING`,
+      sessionId,
+      userId,
+      this.#now(),
+    );
+  }
+
+  /** The conversations of the last while with something in them that wasn't read. */
+  unreadSessions(since: number): string[] {
+    return this.#database
+      .all<{ id: string }>(
+        `SELECT sessions.id FROM memory_progress JOIN sessions ON sessions.id = session_id
+          WHERE head_message_id IS NOT through_message_id AND updated_at > ?
+          ORDER BY updated_at DESC LIMIT 20`,
+        since,
+      )
+      .map(({ id }) => id);
+  }
+
   setProgress(userId: string, sessionId: string, messageId: string): void {
     this.#database.run(
       `INSERT INTO memory_progress (session_id, user_id, through_message_id, processed_at)

@@ -64,6 +64,22 @@ describe("reading conversations in the background", () => {
     expect(await learn(trial, chat)).toEqual(["Person: One\n\nPerson: Another branch"]);
   });
 
+  test("goes on after a restart with what was never read", async () => {
+    const trial = scriptedMemory();
+    const chat = await trial.chat();
+    await chat.say("One");
+    trial.memory.turnEnded(await chat.row());
+    trial.memory.dispose();
+    await trial.memory.catchUp();
+    trial.clock.pass(10 * MINUTE);
+    await settled();
+    expect(trial.asked).toHaveLength(1);
+    await trial.memory.catchUp();
+    trial.clock.pass(10 * MINUTE);
+    await settled();
+    expect(trial.asked).toHaveLength(1);
+  });
+
   test("leaves what a usage limit refused for the next time", async () => {
     const trial = scriptedMemory();
     const chat = await trial.chat();

@@ -115,6 +115,10 @@ export class MemoryService {
     this.#background.turnEnded(session);
   }
 
+  catchUp(): Promise<void> {
+    return this.#background.catchUp();
+  }
+
   sessionStarted(userId: string): void {
     this.#background.sessionStarted(userId);
   }
