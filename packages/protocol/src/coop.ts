@@ -93,6 +93,8 @@ export const CoopState = z.object({
   hostModels: z.array(z.object({ ref: z.string(), displayName: z.string() })).optional(),
   lending: z.boolean().optional(),
   invites: z.boolean().optional(),
+  /** For the host: guests from other computers can't come back before they get a new link. */
+  guestsNeedInvite: z.boolean().optional(),
   /** Older hosts leave it out and are computers. */
   hostedOn: z.enum(["computer", "server"]).optional(),
 });

@@ -31,6 +31,8 @@ const SessionCoop = z.object({
   /** The session is hosted on someone else's computer. */
   mirror: z.boolean().optional(),
   ended: z.boolean().optional(),
+  /** The way to the host is gone, and only a new invite opens another. */
+  needsInvite: z.boolean().optional(),
   /** For the host: who waits to be let in. */
   knocking: z
     .array(z.object({ id: z.string(), name: z.string() }))

@@ -34,6 +34,10 @@ export function countdownText(until: number, now: number): string {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
 }
 
+/** For a guest whose way to the host is gone. */
+export const needsInviteText = (hostName: string) =>
+  `This session can’t be reached any more. Ask ${hostName} for a new invite link.`;
+
 export const possessive = (name: string) => `${name}’s`;
 
 /** The session's own page and the window both tell of a knock; the later notice replaces the earlier. */

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { tabHomeRoutes } from "../../client/tab-routes.ts";
 import { toastError } from "../../client/toast-error.ts";
 import { coopActions } from "../../conversation/coop/coop-actions.ts";
-import { possessive } from "../../conversation/coop/coop-texts.ts";
+import { needsInviteText, possessive } from "../../conversation/coop/coop-texts.ts";
 import { Button } from "../../kit/button.tsx";
 import { ConfirmDialog } from "../../kit/confirm-dialog.tsx";
 import { CoopSection, CoopSectionHeading } from "../coop-headings.tsx";
@@ -39,11 +39,13 @@ export function CoopGuestPanel({ session, coop }: CoopPanelProps) {
         <>
           {hostAway && (
             <p role="status" className="text-secondary">
-              {possessive(hostName)}
-              {state?.hostedOn === "server"
-                ? " server can’t be reached right now."
-                : " computer is asleep or offline."}{" "}
-              The session continues when it’s back.
+              {session.coop?.needsInvite
+                ? needsInviteText(hostName)
+                : `${possessive(hostName)} ${
+                    state?.hostedOn === "server"
+                      ? "server can’t be reached right now."
+                      : "computer is asleep or offline."
+                  } The session continues when it’s back.`}
             </p>
           )}
           <CoopSection label="People">

@@ -1,4 +1,4 @@
-import type { RelayState } from "./channel-end.ts";
+import type { GuestEndReason, RelayState } from "./channel-end.ts";
 
 /** The few ports by which shared sessions reach the relay. They know secrets, but no keys. */
 export interface CoopTransport {
@@ -58,7 +58,6 @@ interface MessagePort {
   letIn(): void;
   /** What came before anybody listened goes to the first listener. */
   onMessage(listener: (message: unknown) => void): () => void;
-  onClose(listener: () => void): () => void;
 }
 
 /** A guest, as the host sees it. */
@@ -67,6 +66,7 @@ export interface PeerPort extends MessagePort {
   /** Which of the room's secrets the guest knew. */
   readonly pskIndex: number;
   readonly fingerprint: readonly string[];
+  onClose(listener: () => void): () => void;
   /** Removes the guest. */
   close(): void;
 }
@@ -76,6 +76,8 @@ export interface GuestPort extends MessagePort {
   readonly remoteKey: string;
   /** Changes with each new session. */
   readonly fingerprint: readonly string[];
+  /** Ended for good: only "closed" was this side's own doing. */
+  onClose(listener: (reason: GuestEndReason) => void): () => void;
   /** The channel can be used again after a gap. */
   onReconnected(listener: () => void): () => void;
   /** The host came or went. */

@@ -31,9 +31,9 @@ test("a guest comes back with its own secret after the invite is gone", async ()
   expect(second?.remoteKey).toBe(first?.remoteKey);
   expect(guest.fingerprint).not.toEqual(before);
 
-  const removed = next<void>((tell) => guest.onClose(tell));
+  const removed = next<string>((tell) => guest.onClose(tell));
   second?.close();
-  await removed;
+  expect(await removed).toBe("removed");
   await expect(transport.join({ ...place, ...who, secret: invite })).rejects.toMatchObject({
     code: "refused",
   });

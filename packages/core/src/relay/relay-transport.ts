@@ -83,7 +83,7 @@ function guestPort(channel: GuestChannel): GuestPort {
     send: (message) => channel.send(message),
     letIn: () => channel.letIn(),
     onMessage: (listener) => channel.onMessage(listener),
-    onClose: (listener) => channel.onClose(() => listener()),
+    onClose: (listener) => channel.onClose(listener),
     onReconnected: (listener) => channel.onReconnected(listener),
     onHost: (listener) => channel.onHost(listener),
     setSecret: (secret) => channel.setPsk(pskFromSecret(secret)),

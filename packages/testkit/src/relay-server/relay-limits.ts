@@ -8,6 +8,7 @@ export interface RelayLimits {
   readonly heldBytes: number;
   readonly joinsPerMinute: number;
   readonly createsPerMinute: number;
+  /** How long a room waits for its host to come back. */
   readonly roomTtlMs: number;
   /** For a room whose host never came. */
   readonly unclaimedTtlMs: number;
@@ -29,15 +30,15 @@ export const RELAY_LIMITS: RelayLimits = {
   idleMs: 60_000,
 };
 
-/** Says whether one more is allowed within a minute. */
+/** Says whether somebody may do one more within a minute. */
 export class PerMinute {
-  #times: number[] = [];
+  #times: { readonly who: string; readonly at: number }[] = [];
 
-  allows(most: number): boolean {
+  allows(who: string, most: number): boolean {
     const now = performance.now();
-    this.#times = this.#times.filter((time) => time > now - 60_000);
-    if (this.#times.length >= most) return false;
-    this.#times.push(now);
+    this.#times = this.#times.filter(({ at }) => at > now - 60_000);
+    if (this.#times.filter((time) => time.who === who).length >= most) return false;
+    this.#times.push({ who, at: now });
     return true;
   }
 }

@@ -9,12 +9,22 @@ export interface RelayFrame {
   readonly bytes: Buffer;
 }
 
+/** What lasts of a room when the relay starts again. */
+export interface KeptRoom {
+  readonly id: string;
+  readonly hostToken: string;
+  /** When it ends unless its host comes; null while they are there. */
+  readonly endsAt: number | null;
+}
+
 export interface RoomBehaviour {
   readonly limits: RelayLimits;
   /** What arrives for a frame: itself, nothing, or others. */
   readonly carry: (frame: RelayFrame) => readonly Buffer[];
   /** Whether clients hear anything at all. */
   readonly isMute: () => boolean;
+  /** The host came or went. */
+  readonly changed: () => void;
 }
 
 const CLOSE = {
@@ -31,25 +41,32 @@ const MAX_FRAME = { host: 65_536, guest: 65_535 } as const;
 
 /** One host and its guests. The relay carries their frames and reads nothing but the slot. */
 export class RelayRoom {
-  readonly id = randomBytes(16).toString("base64url");
-  readonly hostToken = randomBytes(32).toString("base64url");
+  readonly id: string;
+  readonly hostToken: string;
   readonly #behaviour: RoomBehaviour;
   #host: WebSocket | null = null;
   readonly #guests = new Map<number, WebSocket>();
   /** What was sent beyond the room's rate so far. */
   #ahead = 0;
   #measuredAt = performance.now();
-  readonly #lifetime: NodeJS.Timeout;
-  readonly #unclaimed: NodeJS.Timeout;
+  #endsAt: number | null;
 
-  constructor(behaviour: RoomBehaviour, onEnd: () => void) {
+  constructor(behaviour: RoomBehaviour, kept?: KeptRoom) {
     this.#behaviour = behaviour;
-    const end = () => {
-      this.close();
-      onEnd();
-    };
-    this.#lifetime = setTimeout(end, behaviour.limits.roomTtlMs).unref();
-    this.#unclaimed = setTimeout(end, behaviour.limits.unclaimedTtlMs).unref();
+    const { roomTtlMs, unclaimedTtlMs } = behaviour.limits;
+    this.id = kept?.id ?? randomBytes(16).toString("base64url");
+    this.hostToken = kept?.hostToken ?? randomBytes(32).toString("base64url");
+    // A host who was there when the relay ended has to come again.
+    this.#endsAt = kept ? (kept.endsAt ?? Date.now() + roomTtlMs) : Date.now() + unclaimedTtlMs;
+  }
+
+  get kept(): KeptRoom {
+    return { id: this.id, hostToken: this.hostToken, endsAt: this.#endsAt };
+  }
+
+  /** Its host stayed away for too long. */
+  get isOver(): boolean {
+    return this.#endsAt !== null && this.#endsAt <= Date.now();
   }
 
   get isFull(): boolean {
@@ -57,9 +74,10 @@ export class RelayRoom {
   }
 
   joinHost(socket: WebSocket): void {
-    clearTimeout(this.#unclaimed);
     this.#host?.close(CLOSE.replaced);
     this.#host = socket;
+    this.#endsAt = null;
+    this.#behaviour.changed();
     this.#serve(socket, (data, isBinary) => {
       if (isBinary) this.#fromHost(socket, data);
       else this.#kick(socket, data.toString());
@@ -67,6 +85,8 @@ export class RelayRoom {
     socket.on("close", () => {
       if (this.#host !== socket) return;
       this.#host = null;
+      this.#endsAt = Date.now() + this.#behaviour.limits.roomTtlMs;
+      this.#behaviour.changed();
       for (const guest of this.#guests.values()) this.#tell(guest, { t: "host", present: false });
     });
     const { limits } = this.#behaviour;
@@ -99,8 +119,6 @@ export class RelayRoom {
   }
 
   close(): void {
-    clearTimeout(this.#lifetime);
-    clearTimeout(this.#unclaimed);
     for (const socket of [this.#host, ...this.#guests.values()]) socket?.close(CLOSE.roomClosed);
   }
 

@@ -11,7 +11,7 @@ import { CoopError, type CoopErrorCode } from "../../relay/coop-error.ts";
 import type { CoopGatewayDeps } from "./gateway-deps.ts";
 import { HostBlobs } from "./host-blobs.ts";
 import { joinFailure } from "./join-failure.ts";
-import type { Membership } from "./membership-repo.ts";
+import type { Membership, OwnView } from "./membership-repo.ts";
 import { Mirror } from "./mirror.ts";
 import { callChild, callMirror, type MirrorOperations } from "./mirror-calls.ts";
 import { isAnswer, MirrorConnector } from "./mirror-connector.ts";
@@ -196,7 +196,11 @@ export class CoopGateway {
       const session = hostsSession(welcome);
       const id = mirrorId(roomId, session.hostSessionId, this.#deps.rights && userId);
       const { hostKey } = link;
-      this.#mirrors.joined(mirror, { ...mirror.membership, ...session, id, hostKey });
+      const before = this.#mirrors.lostTo(userId, hostKey, session.hostSessionId);
+      const view = before && viewOf(before.membership);
+      this.#mirrors.joined(mirror, { ...mirror.membership, ...view, ...session, id, hostKey });
+      // The session has another room now.
+      if (before && before.id !== id) await this.#ends.forget(before);
       return welcome.fingerprint;
     } catch (error) {
       mirror.ended = true;
@@ -234,7 +238,7 @@ export class CoopGateway {
         mirror.link?.close();
         if (signal.aborted) return;
         if (isFirst) failed(error);
-        if (isFinal(error)) return;
+        if (isFinal(error)) return this.#connector.lost(mirror);
       }
       await clock.sleep(RETRY_MS, signal);
     }
@@ -273,6 +277,12 @@ const OFF_ON_COMPUTER = "Co-op between computers is switched off on this compute
 function joined({ id, admitted }: Mirror, fingerprint: readonly string[]): Joined {
   return { sessionId: id, waiting: !admitted, fingerprint: [...fingerprint] };
 }
+
+/** How the person keeps a session in their sidebar. */
+const viewOf = (membership: Membership): OwnView => {
+  const { localTitle, pinnedAt, groupId, archivedAt, finishedUnseenAt } = membership;
+  return { localTitle, pinnedAt, groupId, archivedAt, finishedUnseenAt };
+};
 
 function hostsSession({ sessionId, hostName, title, mode }: CoopWelcome) {
   if (!SESSION_ID.test(sessionId)) {

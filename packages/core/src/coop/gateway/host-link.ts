@@ -25,8 +25,8 @@ export interface HostListener {
   away(): void;
   /** The host can be reached again. What was sent or asked in the gap may be lost. */
   back(): void;
-  /** The channel ended for good. */
-  closed(): void;
+  /** The channel ended. Unless this side closed it, nobody gets to the host this way any more. */
+  closed(byUs: boolean): void;
 }
 
 export interface HostLinkOptions {
@@ -81,9 +81,9 @@ export class HostLink {
       this.#serving = serve();
       listener.back();
     });
-    channel.onClose(() => {
+    channel.onClose((reason) => {
       interrupted();
-      listener.closed();
+      listener.closed(reason === "closed");
     });
   }
 

@@ -72,6 +72,12 @@ export class MirrorConnector {
     return welcome;
   }
 
+  /** Nobody gets to the host by the way that the person knows. */
+  lost(mirror: Mirror): void {
+    mirror.needsInvite = true;
+    this.#away(mirror);
+  }
+
   #listener(mirror: Mirror): HostListener {
     const { mirrors, windows, gone } = this.#deps;
     return {
@@ -97,9 +103,10 @@ export class MirrorConnector {
       changed: ({ title, mode }) => mirrors.hostChanged(mirror, { title, mode }),
       away: () => this.#away(mirror),
       back: () => void this.#back(mirror),
-      closed: () => {
+      closed: (byUs) => {
         mirror.link = null;
-        this.#away(mirror);
+        if (byUs) this.#away(mirror);
+        else this.lost(mirror);
       },
     };
   }

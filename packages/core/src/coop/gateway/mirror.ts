@@ -26,6 +26,8 @@ export class Mirror {
   admitted = false;
   /** The host is there now, and was greeted. */
   connected = false;
+  /** The room is gone, or closed to the person: only a new invite leads to the host again. */
+  needsInvite = false;
   /** Whether a window shows the session. */
   watched = false;
   ended: boolean;
@@ -67,6 +69,10 @@ export class Mirror {
   host(): Caller<typeof CoopContract> {
     const { hostName } = this.membership;
     if (this.ended) throw appError("not_found", "Co-op ended for this session.");
+    if (this.needsInvite) {
+      const lost = `This session can’t be reached any more. Ask ${hostName} for a new invite link.`;
+      throw appError("host_away", lost);
+    }
     if (!this.link || !this.connected) {
       const away = `${hostName}’s computer isn’t connected right now. It goes on when they’re back.`;
       throw appError("host_away", away);
@@ -97,7 +103,7 @@ export class Mirror {
         mirror: true,
         waitingOnYou,
         ...(state?.hostedOn && { hostedOn: state.hostedOn }),
-        ...(this.ended && { ended: true }),
+        ...(this.ended ? { ended: true } : this.needsInvite && { needsInvite: true }),
       },
       status: waitingOnYou ? "waiting" : "idle",
       pinnedAt: membership.pinnedAt,

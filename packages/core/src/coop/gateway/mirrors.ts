@@ -53,6 +53,16 @@ export class Mirrors implements Iterable<Mirror> {
     return null;
   }
 
+  /** The same session of the same host, to which the person had lost the way. */
+  lostTo(userId: string, hostKey: string, hostSessionId: string): Mirror | null {
+    for (const mirror of this.#byId.values()) {
+      const { membership, needsInvite, ended } = mirror;
+      const isSame = membership.hostKey === hostKey && membership.hostSessionId === hostSessionId;
+      if (isSame && needsInvite && !ended && membership.userId === userId) return mirror;
+    }
+    return null;
+  }
+
   list(userId: string): Mirror[] {
     return this.#rows.listedFor(userId).flatMap((membership) => {
       const mirror = this.#byId.get(membership.id);

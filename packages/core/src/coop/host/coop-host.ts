@@ -17,6 +17,8 @@ import { SharedRoom } from "./shared-room.ts";
 const FAREWELL_MS = 5_000;
 /** Before a relay that couldn't be reached at the start is tried again. */
 const RETRY_MS = 60_000;
+/** When the invite of a room ended to which nobody ever got a link. */
+const NEVER_INVITED = 0;
 
 export interface CoopHostDeps {
   readonly coop: CoopService;
@@ -165,6 +167,13 @@ export class CoopHost implements RelayView {
     return this.#rooms.get(sessionId)?.knocking ?? [];
   }
 
+  /** Whoever was let in knew a room that is gone, and no link leads to another yet. */
+  guestsNeedInvite(sessionId: string): boolean {
+    const { rooms, participants } = this.#deps.coop;
+    const isClosed = rooms.get(sessionId)?.inviteExpiresAt === NEVER_INVITED;
+    return isClosed && participants.list(sessionId).some(({ kind }) => kind === "peer");
+  }
+
   peerOnline(sessionId: string, participantId: string): boolean {
     return this.#guest(sessionId, participantId) !== null;
   }
@@ -234,6 +243,9 @@ export class CoopHost implements RelayView {
       } catch (error) {
         // The relay forgets rooms after a while. Then nobody can meet there, and a new one is needed.
         if (!(error instanceof CoopError && error.code === "not_found")) throw error;
+        const room = await this.#enter(sessionId, await this.#create(sessionId, relayUrl, true));
+        this.#deps.changed(sessionId);
+        return room;
       }
     }
     return this.#enter(sessionId, await this.#create(sessionId, relayUrl));
@@ -250,10 +262,12 @@ export class CoopHost implements RelayView {
     return { relayUrl, roomId, hostToken, invite: { secret, until: inviteExpiresAt ?? 0 } };
   }
 
-  async #create(sessionId: string, relayUrl: string): Promise<StoredRoom> {
+  /** @param replaces a room that is gone, to which people have links */
+  async #create(sessionId: string, relayUrl: string, replaces = false): Promise<StoredRoom> {
     const { coop, transport, keys } = this.#deps;
     const { roomId, hostToken } = await transport.createRoom(relayUrl);
-    const invite = { secret: transport.newSecret(), until: this.#clock.now() + INVITE_TTL_MS };
+    const until = replaces ? NEVER_INVITED : this.#clock.now() + INVITE_TTL_MS;
+    const invite = { secret: transport.newSecret(), until };
     await keys.set(hostTokenId(sessionId), hostToken);
     await keys.set(inviteId(sessionId), invite.secret);
     coop.start(sessionId);
@@ -296,6 +310,8 @@ export class CoopHost implements RelayView {
       this.#rooms.delete(sessionId);
       keys.dispose();
       this.#tellAwake();
+      coop.rooms.setRelay(sessionId, { inviteExpiresAt: NEVER_INVITED });
+      changed(sessionId);
     });
     this.#tellAwake();
     return room;

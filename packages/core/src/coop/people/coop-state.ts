@@ -8,6 +8,7 @@ export interface RelayView {
   enabled(): boolean;
   invite(sessionId: string): CoopState["invite"];
   knocking(sessionId: string): CoopState["knocking"];
+  guestsNeedInvite(sessionId: string): boolean;
 }
 
 export interface CoopStateDeps {
@@ -47,6 +48,7 @@ export async function coopState(
       hostModels: hostId === null ? [] : await modelsOf(hostId).catch(() => []),
     }),
     ...(isHost && { invites: relay.enabled() }),
+    ...(isHost && relay.guestsNeedInvite(sessionId) && { guestsNeedInvite: true }),
     hostedOn: onServer ? "server" : "computer",
   };
 }

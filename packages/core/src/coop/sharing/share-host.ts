@@ -17,6 +17,8 @@ import type { openShareRoom } from "./share-relay.ts";
 const LISTED_MS = 30 * 24 * 60 * 60_000;
 /** Before a relay that couldn't be reached at the start is tried again, or a locked keyring. */
 const RETRY_MS = 60_000;
+const ROOM_GONE =
+  "The relay let go of it, as it does when this Velmora was away for more than a day. Share it again with a new code.";
 
 export interface ShareHostDeps extends Omit<OpenShareDeps, "used" | "answered">, NewShareDeps {
   /** Fails while the list can't be read, as with a keyring that is still locked. */
@@ -122,7 +124,7 @@ export class ShareHost {
         return await this.#openRoom(share);
       } catch (error) {
         if (isFirst) log(`Share ${share.id} could not reach the relay: ${messageOf(error)}`);
-        if (isRoomGone(error)) return;
+        if (isRoomGone(error)) return this.#end(share, ROOM_GONE);
       }
       await clock.sleep(RETRY_MS, signal);
     }
@@ -142,6 +144,10 @@ export class ShareHost {
     // Meanwhile the share may have ended, or the backend.
     if (this.#open.get(share.id) !== open) return room.close();
     open.room = room;
+    room.onRelayState((state) => {
+      const isOurs = this.#closed.signal.aborted || this.#open.get(share.id) !== open;
+      if (state === "closed" && !isOurs) void this.#end(share, ROOM_GONE);
+    });
     room.onPeer((guest) => {
       this.#admit(share, open, guest).catch((error) =>
         this.#deps.log(`Share ${share.id}: ${messageOf(error)}`),

@@ -4,7 +4,7 @@ import { type HostRoom, openHostRoom } from "../../relay/host-room.ts";
 import type { HostRoomOptions } from "../../relay/host-room-options.ts";
 import type { JoinRoomOptions } from "../../relay/join-room-options.ts";
 
-export type ShareRoom = Pick<HostRoom, "onPeer" | "setPsks" | "close">;
+export type ShareRoom = Pick<HostRoom, "onPeer" | "onRelayState" | "setPsks" | "close">;
 
 export type ShareChannel = Pick<
   GuestChannel,

@@ -128,7 +128,8 @@ test("a relay that can’t be reached ends no share, but a room that is gone doe
   await vi.waitFor(async () => {
     expect(await ask(link)).toMatchObject([failed({ code: "provider_auth", retryable: false })]);
   });
-  const ended = "The share was ended, or the sharer’s Velmora was away for more than a day.";
+  const ended =
+    "The share was ended, or the sharer’s Velmora was away for more than a day. Ask for a new share code.";
   expect(save).toHaveBeenLastCalledWith(expect.objectContaining({ ended }));
   expect(await link.models()).toEqual([]);
   expect(await ask(link)).toMatchObject([

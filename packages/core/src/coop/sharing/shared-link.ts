@@ -124,7 +124,9 @@ export class SharedLink implements BorrowedProvider {
     const room = { relayUrl, roomId, psk, staticKey, hostKey, name, version, timeoutMs: JOIN_MS };
     const channel = await join(room).catch((error: unknown) => {
       if (!isRoomGone(error)) throw new Error(`${NOT_REACHABLE}: ${messageOf(error)}`);
-      this.end("The share was ended, or the sharer’s Velmora was away for more than a day.");
+      this.end(
+        "The share was ended, or the sharer’s Velmora was away for more than a day. Ask for a new share code.",
+      );
       throw new Error(this.#record.ended);
     });
     channel.onMessage((message) => this.#receive(message));
