@@ -31,7 +31,7 @@ export class RelayServer {
   readonly #limits: RelayLimits;
   readonly #address: string;
   readonly #port: number;
-  readonly #kept: KeptRooms | null;
+  #kept: KeptRooms | null;
   readonly #sweep: NodeJS.Timeout;
   #server: Server;
   readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: 65_536 });
@@ -84,6 +84,8 @@ export class RelayServer {
   async close(): Promise<void> {
     clearInterval(this.#sweep);
     if (!this.#kept) for (const room of this.#rooms.values()) room.close();
+    // Whoever leaves from here on does so because of the end, and the next relay may have begun.
+    this.#kept = null;
     if (this.#server.listening) await this.goDown();
   }
 

@@ -1,13 +1,10 @@
-import { join } from "node:path";
 import { quietSideRequests, type Rule } from "@velmora/testkit/model-server/script";
 import { RelayServer } from "@velmora/testkit/relay-server/relay-server";
 import { expect, onTestFinished, vi } from "vitest";
 import { buildRunner } from "../../../../runner/scripts/build.ts";
 import { trialServer } from "../../providers/trial-server.ts";
 import { trialFolder } from "../../trial-folder.ts";
-import { dispose } from "../dispose.ts";
-import { start } from "../start.ts";
-import { trialBackend } from "./trial-backend.ts";
+import { trialComputer } from "./trial-computer.ts";
 
 /** For tests: Ada has a hosted provider to lend, and Bob a computer elsewhere. Both may restart. */
 export async function trialSharing(rules: readonly Rule[]) {
@@ -17,35 +14,8 @@ export async function trialSharing(rules: readonly Rule[]) {
   const runnerDir = trialFolder();
   await buildRunner(runnerDir);
 
-  const computer = async (name: string, more: { fetch?: typeof fetch } = {}) => {
-    const folder = trialFolder();
-    const env = { ...process.env, HOME: folder, VELMORA_COOP_RELAY: relay.url };
-    const platform = { configDir: folder, dataDir: join(folder, "data"), env, runnerDir, ...more };
-    const run = async () => {
-      const { services, errors, window, signUp } = await trialBackend(platform);
-      await start(services);
-      const [owner] = services.accounts.list();
-      const client = { clientKind: "desktop" } as const;
-      const token = owner ? services.accounts.startSession(owner.id, client).token : signUp(name);
-      return { services, errors, call: window(await token).call };
-    };
-    let running = await run();
-    return {
-      call: ((...input) => running.call(...input)) as typeof running.call,
-      get services() {
-        return running.services;
-      },
-      get errors() {
-        return running.errors;
-      },
-      quit: () => dispose(running.services),
-      comeBack: async () => {
-        running = await run();
-      },
-    };
-  };
-  const ada = await computer("Ada", { fetch: models.fetch });
-  const bob = await computer("Bob");
+  const ada = await trialComputer("Ada", relay.url, { runnerDir, fetch: models.fetch });
+  const bob = await trialComputer("Bob", relay.url, { runnerDir });
   const anthropic = { id: "work", type: "anthropic", name: "Work" } as const;
   const baseUrl = "https://api.anthropic.com";
   await ada.call("providers.save", { ...anthropic, baseUrl, apiKey: "sk-ant-0123456789" });
