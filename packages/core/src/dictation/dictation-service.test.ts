@@ -249,3 +249,17 @@ test("only admins see what there is to choose from", () => {
   expect(service.status(false)).toEqual({ ...shown, sources: [], chosen: null });
   expect(start({ enabled: false }).service.status(false).source).toBe(null);
 });
+
+test("a service that never ends leaves the words so far", async () => {
+  const { service, window, engines, clock } = start();
+  const { owner, begin, say } = window();
+  const { id } = await begin();
+  say(id, 0, "Hello!");
+  const [engine] = engines;
+  if (engine) engine.finish = () => new Promise(() => {});
+  const stopping = service.stop(owner, id);
+  await setImmediate();
+  clock.pass(15_000);
+  expect(await stopping).toEqual({ text: "Hello!" });
+  expect(engine?.isAborted).toBe(true);
+});

@@ -5,6 +5,9 @@ import type { Clock } from "../clock.ts";
 import { ChunkOrder } from "./chunk-order.ts";
 import type { SpeechEngine } from "./speech-engine.ts";
 
+/** How long a service may take for the last words. */
+const FINISH_MS = 15_000;
+
 export interface SessionOptions {
   /** The connection that dictates. */
   readonly owner: object;
@@ -65,8 +68,19 @@ export class DictationSession {
   async finish(): Promise<string> {
     this.isStopping = true;
     this.#stopTimers();
-    if (this.#engine) this.text = await this.#engine.finish();
+    if (this.#engine) this.text = await this.#lastWords(this.#engine);
     return this.text;
+  }
+
+  /** Those so far, when the service doesn't come to an end. */
+  #lastWords(engine: SpeechEngine): Promise<string> {
+    const { promise, resolve, reject } = Promise.withResolvers<string>();
+    const stopWaiting = after(this.#options.clock, FINISH_MS, () => {
+      engine.abort();
+      resolve(this.text);
+    });
+    engine.finish().then(resolve, reject);
+    return promise.finally(stopWaiting);
   }
 
   drop(): void {

@@ -8,7 +8,7 @@ export function stemOf(title: string, id: string): string {
 }
 
 export function storedFileName(id: string, name: string): string {
-  return `files/${id}-${name.replace(/[\\/:]/g, "_")}`;
+  return `files/${id}-${shortName(name.replace(/[\\/:]/g, "_"))}`;
 }
 
 const artifactExtensions: Readonly<Record<ArtifactType, string>> = {
@@ -37,8 +37,19 @@ export function attachmentName({ name, sha, mime, ordinal }: BlobUse): string {
 
 function cleaned(name: string): string {
   const allowed = name.replace(/[\\/:*?"<>|]/g, "_").replace(/[\0-\x1f]/g, "");
-  return allowed.trim().slice(0, 100) || "file";
+  return shortName(allowed.trim()) || "file";
 }
+
+/** File systems take 255 bytes, which a name in Japanese has after 85 letters. Its ending stays. */
+function shortName(name: string): string {
+  const ending = /\.[\w-]{1,12}$/.exec(name)?.[0] ?? "";
+  const letters = [...name.slice(0, name.length - ending.length)];
+  while (Buffer.byteLength(letters.join("") + ending) > LONGEST_NAME) letters.pop();
+  return letters.join("") + ending;
+}
+
+/** In bytes, which leaves room for what stands before a name. */
+const LONGEST_NAME = 180;
 
 /** Where the usual file ending isn't the type's own second half. */
 const extensions: ReadonlyMap<string, string> = new Map([

@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { trialFolder } from "../trial-folder.ts";
@@ -90,4 +91,12 @@ test("a migration that fails leaves no trace, and those before it stay", () => {
     [],
   );
   expect(database.all("SELECT * FROM good")).toEqual([]);
+});
+
+test("a damaged file is named, with the newest copy of it", () => {
+  const path = join(folder, "velmora.db");
+  writeFileSync(path, "no database at all, ".repeat(200));
+  expect(() => openDatabase(path)).toThrow(/velmora\.db is damaged .* Put a backup in its place/);
+  writeFileSync(`${path}.bak`, "");
+  expect(() => openDatabase(path)).toThrow(`newest copy there is, ${path}.bak`);
 });

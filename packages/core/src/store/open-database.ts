@@ -1,4 +1,5 @@
 import { messageOf } from "../message-of.ts";
+import { databaseFailure } from "./damaged-database.ts";
 import { Database } from "./database.ts";
 import { type Migration, migrations } from "./migrations.ts";
 
@@ -16,7 +17,7 @@ export function openDatabase(path: string): Database {
     return database;
   } catch (error) {
     database.close();
-    throw error;
+    throw databaseFailure(path, error);
   }
 }
 
