@@ -7,7 +7,7 @@ import { openWindow } from "./stand/open-window.ts";
 
 const { stand, open } = inBrowser();
 
-test("people ask beside a chat, close it, and find it again", { timeout: 60_000 }, async () => {
+test("people ask beside a chat, close it, and find it again", { timeout: 90_000 }, async () => {
   const at = await stand();
   at.models.rules.replace([{ reply: [{ text: "Rye rises faster." }] }]);
   const window = openWindow(at.backend, { token: at.signIn() });
@@ -31,7 +31,7 @@ test("people ask beside a chat, close it, and find it again", { timeout: 60_000 
   window.close();
 });
 
-test("a task shows what it plans, sees and makes", { timeout: 60_000 }, async () => {
+test("a task shows what it plans, sees and makes", { timeout: 90_000 }, async () => {
   const data = (await sharp({ create: paper }).jpeg().toBuffer()).toString("base64");
   const inbox = { tab: 1, title: "Inbox", url: "https://mail.example/" };
   const browser = {

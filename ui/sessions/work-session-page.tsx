@@ -1,25 +1,18 @@
-import { useNavigate, useParams } from "@tanstack/react-router";
-import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
-import { useState } from "react";
+import { useParams } from "@tanstack/react-router";
 import { useWorkspaces } from "../client/workspace-queries.ts";
 import { TaskSteps } from "../conversation/steps/activity-steps.tsx";
-import { btwCommand } from "./commands/btw-command.ts";
-import { goalCommand } from "./commands/goal-command.ts";
-import { announceLoops, loopCommand } from "./commands/loop-command.ts";
 import { OutputFiles } from "./files/output-files.tsx";
 import { useOutputFiles } from "./files/use-output-files.ts";
 import { FolderChip } from "./folder/folder-chip.tsx";
 import { ConversationLayout } from "./frame/conversation-layout.tsx";
 import { LoadFailure } from "./frame/load-failure.tsx";
-import { SessionComposer } from "./frame/session-composer.tsx";
 import { SessionHeader } from "./frame/session-header.tsx";
 import { SessionLine } from "./frame/session-line.tsx";
 import { TaskAside } from "./frame/task-aside.tsx";
-import { type Beside, useBeside } from "./frame/use-beside.ts";
+import { useBeside } from "./frame/use-beside.ts";
 import { useFolderRefresh } from "./frame/use-folder-refresh.ts";
-import { useSessionChoices } from "./frame/use-session-choices.ts";
-import { useSessionModel } from "./frame/use-session-model.ts";
-import { type SessionPage, useSessionPage } from "./frame/use-session-page.ts";
+import { useSessionPage } from "./frame/use-session-page.ts";
+import { TaskComposer } from "./work/task-composer.tsx";
 
 /** A longer task: what the agent does, how far it is and what it makes. */
 export default function WorkSessionPage() {
@@ -66,48 +59,6 @@ export default function WorkSessionPage() {
       }
       line={<SessionLine sessionId={sessionId} page={page} />}
       composer={<TaskComposer sessionId={sessionId} page={page} beside={beside} folder={folder} />}
-    />
-  );
-}
-
-interface TaskComposerProps {
-  sessionId: string;
-  page: SessionPage;
-  beside: Beside;
-  folder: WorkspaceSummary | undefined;
-}
-
-function TaskComposer({ sessionId, page, beside, folder }: TaskComposerProps) {
-  const { live, session, coop, isGuest, outbox } = page;
-  const navigate = useNavigate();
-  const [isModelOpen, setIsModelOpen] = useState(false);
-  const model = useSessionModel(session, coop);
-  const { connectors, imageModel } = useSessionChoices(isGuest ? null : session);
-  const workspace = session?.workspaceId ?? undefined;
-
-  return (
-    <SessionComposer
-      sessionId={sessionId}
-      page={page}
-      mode="work"
-      connectors={connectors}
-      imageModel={imageModel}
-      model={model}
-      modelOpen={isModelOpen}
-      onModelOpenChange={setIsModelOpen}
-      suggestion={live.suggestion}
-      workspaceId={folder?.available ? folder.id : undefined}
-      commands={[
-        loopCommand(sessionId, () => announceLoops(live.tasks, "task")),
-        goalCommand(sessionId, session?.goal, (text) => void outbox.send(text)),
-        {
-          name: "clear",
-          description: "Start a new session",
-          run: () => navigate({ to: "/work", search: { workspace } }),
-        },
-        { name: "model", description: "Choose the model", run: () => setIsModelOpen(true) },
-        btwCommand(page, beside.ask),
-      ]}
     />
   );
 }

@@ -2,10 +2,7 @@ import type { SessionSummary } from "@velmora/protocol/domain";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { ChevronDown } from "lucide-react";
 import { type ReactNode, useContext, useState } from "react";
-import { byLastUsed } from "../../client/by-last-used.ts";
 import { workspaceLabel } from "../../client/workspace-label.ts";
-import { useWorkspaces } from "../../client/workspace-queries.ts";
-import { WorkspaceKindBadge } from "../../composer/workspaces/workspace-badges.tsx";
 import { BackgroundTasksContext } from "../../conversation/steps/step-contexts.ts";
 import { Badge } from "../../kit/badge.tsx";
 import { Button } from "../../kit/button.tsx";
@@ -22,6 +19,7 @@ import {
 } from "../../kit/menu.tsx";
 import { Spinner } from "../../kit/spinner.tsx";
 import { Tooltip } from "../../kit/tooltip.tsx";
+import { OtherFolders } from "./other-folders.tsx";
 import { useFolderAdder } from "./use-folder-adder.tsx";
 import { useSessionMove } from "./use-session-move.ts";
 
@@ -75,7 +73,7 @@ export function MoveSessionMenu({ session, folder, children }: MoveSessionMenuPr
             {isBusy && (
               <p className="px-2.5 pb-1 text-muted text-sm">It moves when this reply ends.</p>
             )}
-            <Folders beside={folder} canAdd={action !== null} onChoose={choose} />
+            <OtherFolders beside={folder} canAdd={action !== null} onChoose={choose} />
           </MenuGroup>
           {action && (
             <>
@@ -115,42 +113,4 @@ export function MoveSessionMenu({ session, folder, children }: MoveSessionMenuPr
       {dialog}
     </>
   );
-}
-
-interface FoldersProps {
-  beside: WorkspaceSummary;
-  canAdd: boolean;
-  onChoose: (folder: WorkspaceSummary) => void;
-}
-
-/** The other folders of the same computer, the one that was used last first. */
-function Folders({ beside, canAdd, onChoose }: FoldersProps) {
-  const { data: all = [] } = useWorkspaces();
-  const { id, kind, host, deviceId } = beside;
-  const others = all.filter(
-    (one) =>
-      one.id !== id &&
-      !one.scratch &&
-      one.kind === kind &&
-      one.host === host &&
-      one.deviceId === deviceId,
-  );
-  if (others.length === 0) {
-    return (
-      <MenuItem disabled description={!canAdd && "Folders on this computer show here"}>
-        No other folders here
-      </MenuItem>
-    );
-  }
-  return byLastUsed(others).map((folder) => (
-    <MenuItem
-      key={folder.id}
-      disabled={!folder.available}
-      description={!folder.available && "Its computer is offline"}
-      title={folder.kind === "ssh" ? workspaceLabel(folder) : folder.root}
-      onClick={() => onChoose(folder)}
-    >
-      {workspaceLabel(folder)} <WorkspaceKindBadge kind={folder.kind} />
-    </MenuItem>
-  ));
 }
