@@ -130,7 +130,7 @@ export const colorTokens = {
     "fill-field-ring": "rgba(240, 239, 236, 0.18)",
     "fill-control": "#2B2B29",
     "segmented-track": "rgba(240, 239, 236, 0.07)",
-    "segmented-thumb": "#33332F",
+    "segmented-thumb": "#4A4A45",
     "switch-track": "#45453F",
     "switch-track-hover": "#55554E",
     "switch-knob": "#F0EFEC",

@@ -58,7 +58,9 @@ export function ConnectorDetail({ name, config, status, desktop, onBack }: Conne
   return (
     <>
       <section aria-labelledby={heading}>
+        {/* What had the focus before is gone. */}
         <Button
+          autoFocus
           size="sm"
           variant="ghost"
           leadingIcon={ArrowLeft}

@@ -37,7 +37,7 @@ export function ConnectorToolRow({ server, tool, config, rules }: ConnectorToolR
   }));
   return (
     <li className="framed-row flex flex-wrap items-center gap-x-3 gap-y-2 px-3.5 py-2.5">
-      <div className={classNames("min-w-48 flex-1", !isOn && "opacity-60")}>
+      <div className={classNames("min-w-40 flex-1", !isOn && "opacity-60")}>
         <div className="flex min-w-0 items-center gap-2">
           <span className="font-name wrap-anywhere">{name}</span>
           {readOnly && <Badge>Read-only</Badge>}
@@ -48,16 +48,18 @@ export function ConnectorToolRow({ server, tool, config, rules }: ConnectorToolR
           </p>
         )}
       </div>
-      <SegmentedControl
-        variant="icon"
-        size="sm"
-        aria-label={`When ${name} may run`}
-        items={options}
-        value={rules.policy(rule)}
-        onValueChange={(policy) => rules.setPolicy(rule, policy)}
-        disabled={!isOn || rules.forAll === "deny"}
-      />
-      <Switch aria-label={`Use ${name}`} checked={isOn} onCheckedChange={switchTool} />
+      <div className="ml-auto flex items-center gap-3">
+        <SegmentedControl
+          variant="icon"
+          size="sm"
+          aria-label={`When ${name} may run`}
+          items={options}
+          value={rules.policy(rule)}
+          onValueChange={(policy) => rules.setPolicy(rule, policy)}
+          disabled={!isOn || rules.forAll === "deny"}
+        />
+        <Switch aria-label={`Use ${name}`} checked={isOn} onCheckedChange={switchTool} />
+      </div>
     </li>
   );
 }
