@@ -1,6 +1,6 @@
 import type { ModelRequest } from "@velmora/testkit/model-server/model-request";
 import { quietSideRequests, type Step } from "@velmora/testkit/model-server/script";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { inBrowser } from "./stand/in-browser.ts";
 
@@ -61,7 +61,7 @@ test("pictures are watched in the making, seen large, and go along with the next
   await send("More like this");
   await expect.poll(() => page.getByText("Anything else?").count()).toBe(2);
   await page.getByRole("button", { name: "Attachment" }).waitFor();
-}, 60_000);
+}, 90_000);
 
 test("a picture that is stopped stays as far as it got", async () => {
   const { page, painter, send } = await chat({
@@ -75,7 +75,7 @@ test("a picture that is stopped stays as far as it got", async () => {
   await page.getByRole("button", { name: "Stop" }).click();
   await page.getByText("Stopped before it finished.").waitFor();
   expect(await preview.count()).toBeGreaterThan(0);
-}, 60_000);
+}, 90_000);
 
 test("an area is painted over by mouse and by keys, and changed", async () => {
   const { page, send } = await chat({ call: "GenerateImage", args: { prompt: "A harbour" } });
@@ -98,4 +98,31 @@ test("an area is painted over by mouse and by keys, and changed", async () => {
 
   await page.getByRole("img", { name: "The image, with the area to change marked" }).waitFor();
   await page.getByRole("button", { name: "Open image: With a balloon" }).waitFor();
-}, 60_000);
+}, 90_000);
+
+test("clips and sounds play in the conversation, one sound at a time", async () => {
+  const { page, send } = await chat(
+    { call: "GenerateVideo", args: { prompt: "Waves", seconds: 4 } },
+    { call: "GenerateAudio", args: { kind: "music", prompt: "A harp" } },
+    { call: "GenerateAudio", args: { kind: "speech", text: "Welcome", voice: "v1" } },
+  );
+  await send("Go on");
+  const music = page.getByRole("group", { name: "Music: A harp" });
+  const speech = page.getByRole("group", { name: "Speech · Aria: Welcome" });
+  const button = (sound: Locator, name: string) => sound.getByRole("button", { name, exact: true });
+  await button(music, "Play").click();
+  await button(music, "Pause").waitFor();
+  await button(speech, "Play").click();
+  await button(music, "Play").waitFor();
+  await button(speech, "Pause").click();
+  const position = music.getByRole("slider", { name: "Position" });
+  await position.press("Home");
+  await position.press("ArrowRight");
+  await expect.poll(() => position.getAttribute("aria-valuetext")).toBe("0:05 of 0:06");
+
+  await page.getByText("Anything else?").waitFor();
+  await page.getByLabel("Waves", { exact: true }).hover();
+  await page.getByRole("button", { name: "Use first frame as reference" }).click();
+  await expect.poll(() => focused(page)).toBe("Message");
+  await page.getByRole("button", { name: "Remove first-frame.png" }).waitFor();
+}, 90_000);

@@ -29,7 +29,10 @@ const stand = await startStand({
   ...(values.watch && { pages: watchedPages }),
 });
 // Slow enough to watch.
-if (stand.studio) stand.studio.painter.stepMs = 250;
+if (stand.studio) {
+  stand.studio.painter.stepMs = 250;
+  stand.studio.soundMs = 6000;
+}
 const how = values.desktop
   ? "."
   : values.empty

@@ -1,4 +1,4 @@
-import { type ComponentProps, type KeyboardEvent, useEffect, useRef } from "react";
+import { type KeyboardEvent, useEffect, useRef } from "react";
 import { classNames } from "./class-names.ts";
 import { isCommandKey } from "./is-command-key.ts";
 import { usePictureZoom } from "./use-picture-zoom.ts";
@@ -11,7 +11,6 @@ import { clampPan, FIT_VIEW, isZoomed, wheelZoom } from "./zoom-view.ts";
 
 export interface ImageViewerProps extends ViewerProps {
   images: readonly { src: string; alt?: string }[];
-  finalFocus?: ComponentProps<typeof ViewerFrame>["finalFocus"];
 }
 
 const ZOOM_STEP = 1.5;
@@ -32,7 +31,6 @@ export function ImageViewer({
   onIndexChange,
   details,
   detailsOpen = false,
-  finalFocus,
   ...frame
 }: ImageViewerProps) {
   const stage = useRef<HTMLDivElement>(null);
@@ -79,7 +77,6 @@ export function ImageViewer({
       details={details}
       detailsOpen={detailsOpen}
       detailsClassName="narrow:max-h-[55dvh]"
-      finalFocus={finalFocus}
       onKeyDown={(event) => {
         const run = isCommandKey(event) ? command(event) : undefined;
         if (!run) return;

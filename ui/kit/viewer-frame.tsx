@@ -15,6 +15,8 @@ export interface ViewerProps {
   details?: (index: number) => ReactNode;
   detailsOpen?: boolean;
   onDetailsOpenChange?: (open: boolean) => void;
+  /** What has the focus afterwards, if not the button that opened it. */
+  finalFocus?: ComponentProps<typeof Kit.Popup>["finalFocus"];
 }
 
 interface ViewerFrameProps extends Omit<ViewerProps, "index" | "onIndexChange"> {
@@ -23,7 +25,6 @@ interface ViewerFrameProps extends Omit<ViewerProps, "index" | "onIndexChange"> 
   onClose: () => void;
   shown: number;
   detailsClassName?: string;
-  finalFocus?: ComponentProps<typeof Kit.Popup>["finalFocus"];
   onKeyDown: ComponentProps<"div">["onKeyDown"];
   children: ReactNode;
 }

@@ -1,4 +1,9 @@
-import { type MediaServer, startMediaServer } from "@velmora/testkit/media-server/media-server";
+import { setTimeout as sleep } from "node:timers/promises";
+import {
+  type MediaServer,
+  type MediaService,
+  startMediaServer,
+} from "@velmora/testkit/media-server/media-server";
 import { OpenRouterVideo } from "@velmora/testkit/media-server/openrouter-video";
 import { SoundService } from "@velmora/testkit/media-server/sound-service";
 import { SOUND_SERVICES } from "@velmora/testkit/media-server/sound-services";
@@ -9,6 +14,8 @@ import { playedTune } from "./played-tune.ts";
 
 export interface Studio {
   readonly painter: Painter;
+  /** How long the making of a sound takes. */
+  soundMs: number;
   close(): Promise<void>;
 }
 
@@ -17,6 +24,13 @@ const apiKey = "right-key";
 /** Servers that make pictures, clips and sounds, set up in the settings. */
 export async function openStudio(admin: Window): Promise<Studio> {
   const painter = new Painter();
+  const studio: Studio = {
+    painter,
+    soundMs: 0,
+    close: async () => {
+      await Promise.all(servers.map((server) => server.close()));
+    },
+  };
   const speaker = new SoundService(
     {
       ...SOUND_SERVICES.elevenlabs,
@@ -30,7 +44,13 @@ export async function openStudio(admin: Window): Promise<Studio> {
     },
   );
   const filmer = new OpenRouterVideo({ clip: await drawnClip("A boat leaves the harbour") });
-  const servers = await Promise.all([painter, filmer, speaker].map(startMediaServer));
+  const player: MediaService = {
+    answer: async (request) => {
+      if (request.method === "POST") await sleep(studio.soundMs);
+      return speaker.answer(request);
+    },
+  };
+  const servers = await Promise.all([painter, filmer, player].map(startMediaServer));
   const [paints, films, speaks] = servers as [MediaServer, MediaServer, MediaServer];
   await admin.call("imageProviders.save", {
     ...{ id: "paint", type: "a1111", name: "Painter", baseUrl: paints.url },
@@ -43,10 +63,5 @@ export async function openStudio(admin: Window): Promise<Studio> {
     ...{ id: "sound", type: "elevenlabs", preset: "elevenlabs", name: "Speaker" },
     ...{ baseUrl: speaks.url, apiKey },
   });
-  return {
-    painter,
-    close: async () => {
-      await Promise.all(servers.map((server) => server.close()));
-    },
-  };
+  return studio;
 }

@@ -1,15 +1,14 @@
 import { ArtifactChip } from "../artifacts/artifact-chip.tsx";
 import { InlineVisualFrame } from "../artifacts/inline-visual-frame.tsx";
 import { ImageGenerationCard } from "../media/image/image-generation-card.tsx";
-import { PlainCard } from "./plain-card.tsx";
-import type { MediaCardProps, TurnCards } from "./turn-cards.ts";
-
-const MediaCard = ({ step }: MediaCardProps) => <PlainCard call={step.call} result={step.result} />;
+import { SoundGenerationCard } from "../media/sound/sound-generation-card.tsx";
+import { VideoResult } from "../media/video/video-result.tsx";
+import type { TurnCards } from "./turn-cards.ts";
 
 export const turnCards: TurnCards = {
   visual: InlineVisualFrame,
   artifact: ArtifactChip,
   image: ImageGenerationCard,
-  video: MediaCard,
-  audio: MediaCard,
+  video: VideoResult,
+  audio: SoundGenerationCard,
 };
