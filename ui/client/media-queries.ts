@@ -1,5 +1,5 @@
 import { useQuery } from "@tanstack/react-query";
-import type { ImageModelInfo } from "@velmora/protocol/images";
+import type { AudioKind, ImageModelInfo } from "@velmora/protocol/images";
 import { useImageGenerationAvailable } from "./app-info.ts";
 import { detectedImageProvidersKey, queryKeys } from "./query-keys.ts";
 import { rpcClient } from "./rpc-client.ts";
@@ -10,6 +10,15 @@ type MediaModel = Pick<ImageModelInfo, "capabilities">;
 export const isVideoModel = (model: MediaModel) => model.capabilities.output === "video";
 export const isAudioModel = (model: MediaModel) => model.capabilities.output === "audio";
 export const isImageModel = (model: MediaModel) => !isVideoModel(model) && !isAudioModel(model);
+
+/** What somebody can ask for; sounds of each kind have models of their own. */
+export type MediaKind = "image" | "video" | AudioKind;
+
+export function makesMedia(model: MediaModel, kind: MediaKind): boolean {
+  if (kind === "image") return isImageModel(model);
+  if (kind === "video") return isVideoModel(model);
+  return model.capabilities.audio?.kinds.includes(kind) ?? false;
+}
 
 export function useImageModels() {
   return useQuery({

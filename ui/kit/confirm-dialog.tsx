@@ -13,7 +13,7 @@ export interface ConfirmDialogProps {
   confirmLabel?: string;
   cancelLabel?: string;
   tone?: ButtonProps["variant"];
-  /** The dialog waits for it, and closes only if it succeeds. It shows its own failure. */
+  /** The dialog waits for it, and stays open if it throws. It shows its own failure. */
   onConfirm: () => unknown;
   className?: string;
 }
@@ -37,9 +37,10 @@ export function ConfirmDialog({
     try {
       await onConfirm();
       onOpenChange(false);
-    } finally {
-      setRunning(false);
+    } catch {
+      // It told the person why, and can be tried again.
     }
+    setRunning(false);
   };
 
   return (

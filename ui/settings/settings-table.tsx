@@ -14,18 +14,29 @@ export interface SettingsTableProps {
   columns: readonly SettingsTableColumn[];
   /** Stands in a frame already. */
   bare?: boolean;
+  /** Drops columns in a narrow window, so that it needn't scroll there. */
+  fits?: boolean;
   children?: ReactNode;
 }
 
 /** In a narrow window it keeps its width and scrolls sideways, by the keyboard too. */
-export function SettingsTable({ label, columns, bare = false, children }: SettingsTableProps) {
+export function SettingsTable({
+  label,
+  columns,
+  bare = false,
+  fits = false,
+  children,
+}: SettingsTableProps) {
   const isNarrow = useIsNarrow();
   return (
     <div
-      tabIndex={isNarrow ? 0 : undefined}
+      tabIndex={isNarrow && !fits ? 0 : undefined}
       className={classNames("overflow-x-auto", !bare && "rounded-lg border border-border")}
     >
-      <table aria-label={label} className="w-full border-collapse text-left narrow:min-w-140">
+      <table
+        aria-label={label}
+        className={classNames("w-full border-collapse text-left", !fits && "narrow:min-w-140")}
+      >
         <thead>
           <tr className="text-sm text-muted">
             {columns.map((column) => (

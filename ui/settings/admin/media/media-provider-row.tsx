@@ -1,0 +1,114 @@
+import type { ImageProviderConfig } from "@velmora/protocol/images";
+import type { ProviderStatus } from "@velmora/protocol/models";
+import { Cloud, Ellipsis, Pencil, RefreshCw, Server, Trash2, Workflow } from "lucide-react";
+import { useState } from "react";
+import { pluralCount } from "../../../client/plural-count.ts";
+import { queryClient } from "../../../client/query-client.ts";
+import { detectedImageProvidersKey, queryKeys } from "../../../client/query-keys.ts";
+import { rpcClient } from "../../../client/rpc-client.ts";
+import { useSettings } from "../../../client/settings-queries.ts";
+import { toastError } from "../../../client/toast-error.ts";
+import { useActionError } from "../../../client/use-action-error.ts";
+import { ConfirmDialog } from "../../../kit/confirm-dialog.tsx";
+import { IconButton } from "../../../kit/icon-button.tsx";
+import { IconTile } from "../../../kit/icon-tile.tsx";
+import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { enableProvider } from "../providers/enable-provider.ts";
+import { providerStatus } from "../providers/provider-health.ts";
+import { ProviderHealthDot } from "../providers/provider-health-dot.tsx";
+import { ServerRow } from "../providers/server-row.tsx";
+import { withoutScheme } from "../providers/without-scheme.ts";
+import { presetOfMediaProvider } from "./media-draft.ts";
+import { isOwnServer } from "./media-preset-chooser.tsx";
+
+interface MediaProviderRowProps {
+  config: ImageProviderConfig;
+  status?: ProviderStatus;
+  keyHint?: string;
+  onEdit: () => void;
+  onWorkflows: () => void;
+}
+
+export function MediaProviderRow(props: MediaProviderRowProps) {
+  const { config, status, keyHint, onEdit, onWorkflows } = props;
+  const { id, name, type, enabled } = config;
+  const { settings } = useSettings();
+  const [checking, setChecking] = useState(false);
+  const [removing, setRemoving] = useState(false);
+  const { run } = useActionError({ toast: true });
+  const preset = presetOfMediaProvider(config);
+
+  const check = async () => {
+    setChecking(true);
+    await rpcClient.call("imageProviders.refresh", { id }).catch(toastError);
+    setChecking(false);
+  };
+  const enable = async (on: boolean) => {
+    if (await enableProvider("imageProviders", id, on)) await check();
+  };
+  const remove = () =>
+    run(async () => {
+      await rpcClient.call("imageProviders.remove", { id });
+      for (const queryKey of [queryKeys.secrets, detectedImageProvidersKey])
+        queryClient.invalidateQueries({ queryKey });
+    });
+
+  const healthy = enabled && status?.checkedAt && status.ok ? status : undefined;
+  const partner = config.sharesGpuWith;
+  const partnerName = settings?.providers.find((each) => each.id === partner)?.name ?? partner;
+  return (
+    <ServerRow
+      tile={
+        <IconTile icon={isOwnServer(preset) ? Server : Cloud}>
+          <ProviderHealthDot health={providerStatus(enabled, status)} checking={checking} />
+        </IconTile>
+      }
+      name={name}
+      badge={preset.label === name ? undefined : preset.label}
+      dimmed={!enabled}
+      details={[
+        withoutScheme(config.baseUrl),
+        typeof healthy?.latencyMs === "number" && `${Math.round(healthy.latencyMs)} ms`,
+        healthy && pluralCount(healthy.modelCount, "model"),
+        partner && `Shares a GPU with ${partnerName}`,
+        keyHint && `Key ${keyHint}`,
+      ]}
+      error={enabled ? status?.error : undefined}
+      warnings={enabled ? status?.warnings : undefined}
+      switchLabel={`Enable ${name}`}
+      isOn={enabled}
+      onSwitch={enable}
+    >
+      <MenuRoot>
+        <MenuTrigger
+          render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
+        />
+        <MenuContent align="end">
+          <MenuItem icon={RefreshCw} disabled={!enabled} onClick={check}>
+            Test connection
+          </MenuItem>
+          {type === "comfyui" && (
+            <MenuItem icon={Workflow} onClick={onWorkflows}>
+              Workflows…
+            </MenuItem>
+          )}
+          <MenuItem icon={Pencil} onClick={onEdit}>
+            Edit
+          </MenuItem>
+          <MenuSeparator />
+          <MenuItem icon={Trash2} danger onClick={() => setRemoving(true)}>
+            Remove
+          </MenuItem>
+        </MenuContent>
+      </MenuRoot>
+      <ConfirmDialog
+        open={removing}
+        onOpenChange={setRemoving}
+        title={`Remove ${name}?`}
+        description="Its models leave the image model picker and its stored API key is deleted. Images it already made stay in their chats."
+        confirmLabel="Remove"
+        onConfirm={remove}
+      />
+    </ServerRow>
+  );
+}
