@@ -1,5 +1,6 @@
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import type { ComponentProps, ReactNode } from "react";
+import { isNarrow } from "../../client/narrow-window.ts";
 import { ArtifactPanel } from "../../conversation/artifacts/artifact-panel.tsx";
 import { ImageRefProvider } from "../../conversation/markdown/image-refs-provider.tsx";
 import { StatusLine } from "../../conversation/status-line.tsx";
@@ -36,7 +37,7 @@ const columnClass = "mx-auto w-full max-w-[calc(var(--vm-transcript-max)+48px)] 
 export function ConversationLayout(props: ConversationLayoutProps) {
   const { sessionId, page, folder, beside, header, aside, line, composer, ...transcript } = props;
   const { live, attachments } = page;
-  const { artifact } = beside;
+  const { artifact, showsSideChats, sideChatOpen } = beside;
   const { ref, hasRoom } = useRoomForAside();
   const shownAside = live.status === "ready" && aside;
   return (
@@ -52,6 +53,8 @@ export function ConversationLayout(props: ConversationLayoutProps) {
           className={classNames(
             "flex min-w-0 flex-1 flex-col",
             artifact && !artifact.expanded && "mr-[calc(62%+16px)] narrow:hidden",
+            // What lies under the side chats keeps its place, and can't be reached.
+            showsSideChats && (sideChatOpen.fullscreen ? "invisible" : "narrow:invisible"),
           )}
         >
           {header}
@@ -82,8 +85,16 @@ export function ConversationLayout(props: ConversationLayoutProps) {
             )}
           </div>
         </FileDropZone>
-        {beside.showsSideChats && (
-          <SideChatPanel sideChats={beside.sideChats} state={beside.sideChatOpen} />
+        {showsSideChats && (
+          <SideChatPanel
+            sideChats={beside.sideChats}
+            state={sideChatOpen}
+            onClose={() => {
+              sideChatOpen.setOpen(false);
+              // On phones, the keyboard would come up.
+              if (!isNarrow()) requestAnimationFrame(() => page.composer.current?.focus());
+            }}
+          />
         )}
       </div>
     </SessionContexts>

@@ -9,12 +9,12 @@ import type { useSideChatOpen } from "./use-side-chat-open.ts";
 export interface SideChatPanelProps {
   sideChats: SideChats;
   state: ReturnType<typeof useSideChatOpen>;
+  onClose: () => void;
 }
 
 /** The side chats of a chat or a task, at its right or over it. */
-export function SideChatPanel({ sideChats, state }: SideChatPanelProps) {
-  const { fullscreen, setFullscreen, setOpen } = state;
-  const close = () => setOpen(false);
+export function SideChatPanel({ sideChats, state, onClose }: SideChatPanelProps) {
+  const { fullscreen, setFullscreen } = state;
   return (
     <section
       aria-label="Side chat"
@@ -31,14 +31,14 @@ export function SideChatPanel({ sideChats, state }: SideChatPanelProps) {
           fullscreen && "pr-[max(10px,var(--vm-window-controls,10px))]",
         )}
       >
-        <SideChatTabs sideChats={sideChats} onEmpty={close} />
+        <SideChatTabs sideChats={sideChats} onEmpty={onClose} />
         <IconButton
           icon={fullscreen ? Minimize2 : Maximize2}
           label={fullscreen ? "Exit fullscreen: Side chat" : "Fullscreen Side chat"}
           onClick={() => setFullscreen(!fullscreen)}
           className="narrow:hidden"
         />
-        <IconButton icon={X} label="Close Side chat" onClick={close} />
+        <IconButton icon={X} label="Close Side chat" onClick={onClose} />
       </header>
       <SideChatBody sideChats={sideChats} />
     </section>
