@@ -1,4 +1,5 @@
 import type { HttpFetch } from "../http/follow-redirects.ts";
+import { readJson } from "../http/read-capped.ts";
 import { bearer, jsonHeaders } from "../providers/http/provider-request.ts";
 
 /** What an owner of decision models wants to see. */
@@ -20,7 +21,7 @@ export function jsonReader(fetch: HttpFetch, access: DecisionAccess, signal: Abo
       ...(body && { body: JSON.stringify(body) }),
       signal,
     });
-    if (response.ok) return response.json();
+    if (response.ok) return readJson(response);
     // An unread body would keep the connection.
     await response.body?.cancel();
     throw new Error(`${url} answered ${response.status}`);

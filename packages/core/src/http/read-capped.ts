@@ -1,3 +1,13 @@
+/** More than any list of models or answer of a service. */
+const LONGEST_JSON = 64 * 1_048_576;
+
+/** What a service answers, as long as it comes to an end. */
+export async function readJson(response: Response): Promise<unknown> {
+  const bytes = await readCapped(response, LONGEST_JSON);
+  if (!bytes) throw new Error("The server’s answer is too long.");
+  return JSON.parse(new TextDecoder().decode(bytes));
+}
+
 /** The whole body, or null when it is longer than `max` bytes, which ends the download. */
 export async function readCapped(
   response: Response,

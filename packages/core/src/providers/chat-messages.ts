@@ -38,10 +38,20 @@ export async function toChatMessages<OwnMessage, File>(
   const output: (OwnMessage | CommonMessage<File>)[] = [];
   // A tool's message takes text alone, and nothing may stand between the results of one reply.
   let toolFiles: File[] = [];
+  /** What the person said last, to which more is added: many chat templates want the two to take turns. */
+  let said: { text: string; files: File[] }[] | undefined;
+  const say = (text: string, files: File[]) => {
+    if (!text && files.length === 0) return;
+    if (said) output.pop();
+    said = [...(said ?? []), { text, files }];
+    output.push({ role: "user", content: contentOf(said) });
+  };
+  const add = (...messages: OwnMessage[]) => {
+    if (messages.length > 0) said = undefined;
+    output.push(...messages);
+  };
   const flushToolFiles = () => {
-    if (toolFiles.length === 0) return;
-    const note: TextItem = { type: "text", text: "Images returned by the tool calls above:" };
-    output.push({ role: "user", content: [note, ...toolFiles] });
+    if (toolFiles.length > 0) say("Images returned by the tool calls above:", toolFiles);
     toolFiles = [];
   };
 
@@ -51,23 +61,35 @@ export async function toChatMessages<OwnMessage, File>(
     const results = parts.filter((part) => part.type === "tool_result");
     if (results.length === 0) flushToolFiles();
     if (role === "assistant") {
-      output.push(...form.reply(parts));
+      add(...form.reply(parts));
       continue;
     }
     for (const { callId, content, isError } of results) {
       const { text, files } = await form.read(content, "tool");
       toolFiles.push(...files);
-      output.push(form.toolResult(callId, isError ? `Error: ${text}` : text));
+      add(form.toolResult(callId, isError ? `Error: ${text}` : text));
     }
     const others = parts.filter((part) => part.type !== "tool_result");
     if (others.length === 0) continue;
     flushToolFiles();
     const { text, files } = await form.read(others, "person");
-    const texts: TextItem[] = text ? [{ type: "text", text }] : [];
-    output.push({ role: "user", content: files.length > 0 ? [...texts, ...files] : text });
+    say(text, [...files]);
   }
   flushToolFiles();
   return output;
+}
+
+/** Plain text as long as there are no files. */
+function contentOf<File>(
+  said: readonly { readonly text: string; readonly files: readonly File[] }[],
+): string | (TextItem | File)[] {
+  if (said.every(({ files }) => files.length === 0)) {
+    return said.map(({ text }) => text).join("\n\n");
+  }
+  return said.flatMap(({ text, files }) => [
+    ...(text ? [{ type: "text", text } as const] : []),
+    ...files,
+  ]);
 }
 
 /** @param idOf makes the id that the service takes for a call */

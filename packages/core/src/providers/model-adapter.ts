@@ -73,6 +73,8 @@ export interface QueueOptions {
   readonly priority?: QueuePriority;
   /** Told how many requests are ahead; null once it waits for nobody else. */
   readonly onWait?: (ahead: number | null) => void;
+  /** Told when the request gets its turn. */
+  readonly onStart?: () => void;
   /** Limits the running request; the wait before it doesn't count. */
   readonly timeoutMs?: number;
   /** Requests of the same owner, a session, don't count as ahead of each other. */

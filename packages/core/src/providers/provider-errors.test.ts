@@ -62,6 +62,13 @@ test("a failed response is read from whatever body it has", async () => {
   const odd = { "retry-after": "try 5" };
   expect(await read("", { status: 429, headers: odd })).not.toHaveProperty("retryAfterMs");
 
+  const exact = { "retry-after-ms": "1500", "retry-after": "2" };
+  const listed = '[{"error":{"code":503,"message":"asleep"}}]';
+  expect(await read(listed, { status: 503, headers: exact })).toMatchObject({
+    message: "Acme is busy or unavailable (503): asleep",
+    retryAfterMs: 1500,
+  });
+
   const nested = '{"error":{"type":"authentication_error","message":"who?"}}';
   expect(await read(nested, { status: 400 })).toMatchObject({ code: "provider_auth" });
   const page = await read("<html>Bad Gateway</html>", { status: 502, statusText: "Bad Gateway" });

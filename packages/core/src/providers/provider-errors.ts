@@ -3,7 +3,7 @@
  * again follows from its `code`, `retryable` and `retryAfterMs` alone.
  */
 import type { MessageError } from "@velmora/protocol/messages";
-import { isRecord, parseJson, rec, str } from "../loose-values.ts";
+import { arr, isRecord, parseJson, rec, str } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
 import type { ProviderAccess } from "./model-adapter.ts";
 import { redact } from "./redact.ts";
@@ -41,6 +41,8 @@ const CONTEXT_OVERFLOW = new RegExp(
     "exceed(?:s|ed)? (?:the )?(?:available )?context",
     "context window|too many tokens|greater than the context length",
     "exceeds? the maximum number of tokens|reduce the length of the messages",
+    "tokens? \\+ `?max_(?:new_)?tokens`? must be|exceed(?:s|ed)? model token limit",
+    "context length of only|n_keep.*n_ctx|context the overflows",
   ].join("|"),
   "i",
 );
@@ -142,7 +144,7 @@ export async function httpError(
   instance: ProviderAccess,
 ): Promise<MessageError> {
   const body = await beginningOf(response).catch(() => "");
-  const { error } = rec(parseJson(body));
+  const { error } = rec(firstOf(parseJson(body)));
   const kind = str(rec(error).type) ?? str(rec(error).code) ?? "";
   const message = extractErrorMessage(body) || response.statusText;
   return withRetryAfter(classifyError(instance, response.status, kind, message), response);
@@ -161,19 +163,50 @@ async function beginningOf({ body }: Response): Promise<string> {
   return text + decoder.decode();
 }
 
+/** Some services put their one error into a list. */
+export const firstOf = (answer: unknown): unknown => (Array.isArray(answer) ? answer[0] : answer);
+
+/**
+ * What an answer tells that came with a good status in place of a reply. It would come again, so
+ * nobody asks for it twice, unless its words say that it passes.
+ */
+export function wholeBodyError(instance: ProviderAccess, body: string): MessageError {
+  const { error } = rec(firstOf(parseJson(body)));
+  const message = extractErrorMessage(body);
+  if (!message) {
+    return {
+      code: "provider_error",
+      message: `${instance.name} answered with a web page instead of a reply — check the base URL`,
+      fix: PROVIDERS_FIX,
+      retryable: false,
+    };
+  }
+  const kind = str(rec(error).type) ?? str(rec(error).code) ?? "";
+  const told = classifyError(instance, undefined, kind, message);
+  return { ...told, retryable: told.code === "provider_busy" };
+}
+
 const LONGEST_PLAIN_MESSAGE = 300;
 
 /** The sentence in an error's body; empty for a web page. */
 export function extractErrorMessage(body: string): string {
   const text = body.trim();
-  const json = parseJson(text);
+  const json = firstOf(parseJson(text));
   if (isRecord(json)) {
     const { error, message, detail } = json;
     const told = str(error) ?? str(rec(error).message) ?? str(message) ?? str(detail);
     if (told) return told;
+    const details = arr(detail).map(detailText).filter(Boolean).join("; ");
+    if (details) return details;
   }
   if (text.startsWith("<")) return "";
   return text.length > LONGEST_PLAIN_MESSAGE ? `${text.slice(0, LONGEST_PLAIN_MESSAGE)}…` : text;
+}
+
+/** Where in the request something is wrong, and what. */
+function detailText(detail: unknown): string {
+  const { loc, msg } = rec(detail);
+  return [arr(loc).join("."), str(msg)].filter(Boolean).join(": ");
 }
 
 export function withRetryAfter(
@@ -184,8 +217,10 @@ export function withRetryAfter(
   return wait === undefined ? error : { ...error, retryAfterMs: wait };
 }
 
-/** How long the service asks to wait, which it says in seconds or as a date. */
+/** How long the service asks to wait, which it says in milliseconds, in seconds or as a date. */
 export function retryAfterMs(headers: Headers, now: number): number | undefined {
+  const exact = headers.get("retry-after-ms")?.trim() ?? "";
+  if (/^\d+(?:\.\d+)?$/.test(exact)) return Math.round(Number(exact));
   const value = headers.get("retry-after")?.trim() ?? "";
   if (/^\d+(?:\.\d+)?$/.test(value)) return Math.round(Number(value) * 1000);
   // `Date.parse` also makes dates of texts that are none.

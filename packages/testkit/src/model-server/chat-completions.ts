@@ -32,6 +32,7 @@ export interface ChatCompletionsVariant {
 export function chatCompletions(variant: ChatCompletionsVariant = {}): WireFormat {
   return {
     contentType: "text/event-stream",
+    isChatCompletions: true,
     refusal: (body) => schemaRefusal(variant.schema ?? Body, body) ?? callsRefusal(body),
     read,
     reply: (body, usage) => writer(body, usage, variant),

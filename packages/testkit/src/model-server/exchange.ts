@@ -26,6 +26,8 @@ export interface LoggedRequest {
   atOnce?: number;
   /** Why the real service would have refused it, or that no rule fits. */
   complaint?: string;
+  /** What a server's own habit had against it. */
+  refusal?: string;
 }
 
 type Encoding = "gzip" | "deflate" | "br";

@@ -19,6 +19,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { Exchange, type LoggedRequest, readBody, readText } from "./exchange.ts";
+import { HABITS, type Habit, type HabitName, withHabits } from "./habits.ts";
 import { hostedFetch } from "./hosted-fetch.ts";
 import { parseJson } from "./json.ts";
 import { type Asked, kindOf, type ModelRequest } from "./model-request.ts";
@@ -31,6 +32,8 @@ export interface ModelServerOptions extends Partial<ServiceOptions> {
   rules?: readonly Rule[];
   /** When given, the services know these models alone; otherwise they list one and answer for any. */
   models?: ScriptedModel[];
+  /** In what the servers of Chat Completions differ from the book. */
+  habits?: readonly HabitName[];
   /** The only key that the services take. Without it, hosted services take any key, but not none. */
   apiKey?: string;
   port?: number;
@@ -52,12 +55,14 @@ export class ModelServer {
   readonly fetch: typeof fetch;
   readonly #options: ModelServerOptions;
   readonly #services: Record<ServiceName, Service>;
+  readonly #habits: readonly Habit[];
   readonly #running = new Map<string, number>();
   #server: Server | undefined;
   #port = 0;
 
   constructor(options: ModelServerOptions) {
     this.#options = options;
+    this.#habits = (options.habits ?? []).map((name) => HABITS[name]);
     this.rules = new RuleBook(options.rules ?? []);
     this.#services = createServices({ ...options, models: options.models ?? [{ id: "scripted" }] });
     this.fetch = hostedFetch((service) => this.url(service));
@@ -184,6 +189,14 @@ export class ModelServer {
       log.complaint = refusal.message;
       return refuse(exchange, refusal, service.errorBody);
     }
+    const habits = format.isChatCompletions ? this.#habits : [];
+    const errorBody = habits.findLast((habit) => habit.errorBody)?.errorBody ?? service.errorBody;
+    const model = this.#options.models?.find(({ id }) => id === body.model);
+    const unusual = habits.map((habit) => habit.refusal?.(body, model)).find(Boolean);
+    if (unusual) {
+      log.refusal = unusual.message;
+      return refuse(exchange, unusual, errorBody);
+    }
     const request = requestOf(exchange, format.read(body));
     log.model = request.model;
     log.kind = request.kind;
@@ -195,7 +208,7 @@ export class ModelServer {
     }
     this.#count(log, request.model);
     try {
-      await playReply(stepsOf(rule, request), exchange, format, service.errorBody);
+      await playReply(stepsOf(rule, request), exchange, withHabits(format, habits), errorBody);
     } finally {
       this.#running.set(request.model, (this.#running.get(request.model) ?? 1) - 1);
     }

@@ -48,7 +48,10 @@ export async function playReply(
   format: WireFormat,
   errorBody: ErrorBody,
 ): Promise<void> {
-  const writer = format.reply(exchange.body, usageOf(steps, exchange.log.text.length));
+  const writer = format.reply(
+    exchange.body,
+    usageOf(steps, exchange.log.text.length, format.charsPerToken),
+  );
   let reason = "end";
 
   const send = async (events: string[]) => {
@@ -176,7 +179,7 @@ function errorOf(step: ErrorFault, own?: WireFormat["errors"]): ServiceError {
 }
 
 /** Four characters are a token, so that an estimate of the same kind can be checked against it. */
-function usageOf(steps: readonly Step[], asked: number): ReplyUsage | undefined {
+function usageOf(steps: readonly Step[], asked: number, charsPerToken = 4): ReplyUsage | undefined {
   let named: UsageStep["usage"] = {};
   let written = 0;
   for (const step of steps) {
@@ -185,6 +188,9 @@ function usageOf(steps: readonly Step[], asked: number): ReplyUsage | undefined 
     else if ("thinking" in step) written += step.thinking.length;
     else if ("call" in step) written += step.call.length + JSON.stringify(step.args ?? "").length;
   }
-  const counted = { input: Math.ceil(asked / 4), output: Math.ceil(written / 4) };
+  const counted = {
+    input: Math.ceil(asked / charsPerToken),
+    output: Math.ceil(written / charsPerToken),
+  };
   return named ? { ...counted, cached: 0, reasoning: 0, ...named } : undefined;
 }

@@ -21,6 +21,10 @@ export type Route = WireFormat | ((exchange: Exchange) => void | Promise<void>);
 /** How a service speaks about its models' replies. */
 export interface WireFormat {
   readonly contentType: string;
+  /** Four unless said otherwise. */
+  readonly charsPerToken?: number;
+  /** Many servers speak it, each with habits of its own. */
+  readonly isChatCompletions?: boolean;
   /** Further headers of a streamed answer. */
   readonly headers?: Record<string, string>;
   /** What the real service says to a body that it doesn't take. */

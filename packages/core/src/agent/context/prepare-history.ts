@@ -4,6 +4,7 @@ import type { DocumentPart, Message, Part, ToolResultPart } from "@velmora/proto
 import type { ModelInfo } from "@velmora/protocol/models";
 import { escapeTags, MESSAGE_TAGS } from "@velmora/protocol/tags";
 import { canExtractText, PDF_MIME } from "../../files/extract-text.ts";
+import { isPlainObject } from "../../json-path.ts";
 import { answerDanglingToolCalls } from "./dangling-calls.ts";
 import { keepRecentGenerated, keepRecentScreenshots } from "./recent-images.ts";
 import { capToolResults } from "./shrink-history.ts";
@@ -34,7 +35,8 @@ export async function prepareHistory(
   const { model, resultChars } = options;
   const isCompact = model.tier === "compact";
   const rewritten: Message[] = [];
-  for (const message of messages) {
+  for (const stored of messages) {
+    const message = { ...stored, parts: stored.parts.map(wellFormed) };
     const parts = await rewrite(message, options);
     // A note for the transcript alone leaves nothing, and providers refuse empty messages.
     if (parts.length > 0 || message.role !== "user") rewritten.push({ ...message, parts });
@@ -44,6 +46,20 @@ export async function prepareHistory(
     isCompact ? 1 : 4,
   );
   return answerDanglingToolCalls(capToolResults(pruned, resultChars));
+}
+
+/**
+ * Without halves of characters, which models and programs leave where they cut a text. Strict
+ * services refuse them, and with them every later request of the conversation.
+ */
+function wellFormed<Value>(value: Value): Value;
+function wellFormed(value: unknown): unknown {
+  if (typeof value === "string") return value.isWellFormed() ? value : value.toWellFormed();
+  if (Array.isArray(value)) return value.map(wellFormed);
+  if (!isPlainObject(value)) return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([name, member]) => [wellFormed(name), wellFormed(member)]),
+  );
 }
 
 async function rewrite(message: Message, options: HistoryOptions): Promise<Part[]> {

@@ -11,6 +11,7 @@ import type {
 } from "../model-adapter.ts";
 import { createOpenAIAdapter } from "../openai/openai-adapter.ts";
 import { streamChatCompletions } from "../openai-compatible/chat-completions.ts";
+import type { KnownWays } from "../openai-compatible/model-ways.ts";
 import { ProviderHttpError } from "../provider-errors.ts";
 import { unavailableAdapter } from "../unavailable-adapter.ts";
 import { unwell } from "../unwell.ts";
@@ -40,6 +41,7 @@ function createPlanAdapter(
 ): ModelAdapter {
   const instance: ProviderInstance = { id, type, name, headers, baseUrl: COPILOT_BASE_URL };
   const deps = { fetch: copilotFetch(inner, auth), readBlob };
+  const ways: KnownWays = new Map();
   let known: CopilotModels | undefined;
 
   const readModels = async (signal?: AbortSignal): Promise<CopilotModels> => {
@@ -70,8 +72,8 @@ function createPlanAdapter(
     const own = { ...instance.headers, ...requestHeaders(request), ...more };
     const signed = { ...instance, headers: own };
     if (endpoint === "responses") return createOpenAIAdapter(signed, deps).stream(request);
-    const config = { instance: signed, deps, url: CHAT_URL, headers: () => jsonHeaders(signed) };
-    return streamChatCompletions(config, request);
+    const headers = () => jsonHeaders(signed);
+    return streamChatCompletions({ instance: signed, deps, url: CHAT_URL, headers, ways }, request);
   };
 
   async function* run(request: ChatRequest): Events {

@@ -82,3 +82,18 @@ test("a health check tells a server that fails from one that isn't there", async
   const cancelled = AbortSignal.abort(new Error("stopped"));
   await expect(probe({ fetch }, instance, baseUrl, {}, cancelled)).rejects.toThrow("stopped");
 });
+
+test("a list that never ends isn't kept for ever", async () => {
+  let sent = 0;
+  const endless = new ReadableStream({
+    pull: (controller) => {
+      sent += 1;
+      controller.enqueue(new Uint8Array(1_000_000).fill(32));
+    },
+  });
+  const answer = requestJson({ fetch: async () => new Response(endless) }, instance, "", {
+    headers: {},
+  });
+  await expect(answer).rejects.toThrow("too long");
+  expect(sent).toBeLessThan(100);
+});

@@ -1,4 +1,5 @@
 import type { MessageError } from "@velmora/protocol/messages";
+import { readJson } from "../../http/read-capped.ts";
 import type {
   AdapterDeps,
   HealthResult,
@@ -88,7 +89,7 @@ export async function requestJson(
     ...(signal && { signal }),
   });
   if (!response.ok) throw new ProviderHttpError(await httpError(response, instance));
-  return response.json();
+  return readJson(response);
 }
 
 /** Reads more from a health answer than its status; undefined leaves the judgement to the status. */

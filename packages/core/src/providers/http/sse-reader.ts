@@ -10,10 +10,22 @@ export interface SseEvent {
 /** The data with which model services end their stream. */
 const END = "[DONE]";
 
-/** The events of a response while it arrives; those that come together in one list, as its lines. */
+/** The name of the one event as which a body comes that is no stream. */
+export const WHOLE_BODY = "whole body";
+
+/** So begins JSON or a web page, and no field of an event. */
+const NO_FIELD = /^\s*[{[<]/;
+
+const LONGEST_WHOLE_BODY = 32_000_000;
+
+/**
+ * The events of a response while it arrives; those that come together in one list, as its lines.
+ * @param wholeToo some servers answer a request for a stream with something else
+ */
 export async function* parseSSE(
   body: ReadableStream<Uint8Array>,
   signal?: AbortSignal,
+  wholeToo = false,
 ): AsyncGenerator<readonly SseEvent[], void, undefined> {
   let event = "";
   let data: string[] = [];
@@ -28,7 +40,19 @@ export async function* parseSSE(
     data = [];
     return whole;
   };
+  let isNew = wholeToo;
+  let whole: string | undefined;
   for await (const lines of readLines(body, signal)) {
+    if (isNew) {
+      const first = lines.find((line) => line.trim() !== "") ?? "";
+      isNew = first === "";
+      if (NO_FIELD.test(first)) whole = "";
+    }
+    if (whole !== undefined) {
+      whole += `${lines.join("\n")}\n`;
+      if (whole.length > LONGEST_WHOLE_BODY) throw new Error("The server’s answer doesn’t end.");
+      continue;
+    }
     const events: SseEvent[] = [];
     for (const line of lines) {
       if (line !== "") {
@@ -49,6 +73,7 @@ export async function* parseSSE(
     }
     yield events;
   }
+  if (whole !== undefined) yield [{ event: WHOLE_BODY, data: whole }];
   if (data.length === 0) return;
   const last = take();
   if (last.data !== END) yield [last];

@@ -4,6 +4,7 @@ import type { BlobOverlay } from "./blob-overlay.ts";
 import { fitImageCached } from "./fit-image.ts";
 import type { ImagePolicy } from "./image-policies.ts";
 import { imageNote, imagesOf, replaceImages } from "./message-images.ts";
+import { isReadable } from "./readable-image.ts";
 
 export const REFUSED_NOTE = imageNote("An image is left out: the provider could not take it");
 
@@ -42,6 +43,10 @@ export async function fitMessages(
     if (!bytes) {
       // An exception would end this turn and every later one of the conversation.
       replacements.set(image, [imageNote("An image is left out: its file is missing")]);
+      continue;
+    }
+    if (!(await isReadable(image.blob, bytes))) {
+      replacements.set(image, [imageNote("An image is left out: it can't be read")]);
       continue;
     }
     const result = await fitImageCached(image.blob, bytes, image.mime, maxSide, policy.maxBytes);

@@ -19,8 +19,12 @@ function stored(bytes: Uint8Array, mime = "image/png"): ImagePart {
 
 const readBlob = async (name: string) => blobs.get(name) ?? Promise.reject(new Error("ENOENT"));
 
-/** Files without a readable header count only by their bytes. */
-const file = (size: number) => stored(randomBytes(size));
+const dot = await sharp({ create: { width: 1, height: 1, channels: 3, background: "red" } })
+  .png()
+  .toBuffer();
+
+/** A single pixel, and behind it what makes the file as long. */
+const file = (size = 100) => stored(Buffer.concat([dot, randomBytes(size - dot.length)]));
 
 const user = (...parts: Part[]) => madeMessage("user", [...parts]);
 
@@ -72,7 +76,7 @@ const told = (messages: readonly Message[] | undefined) =>
 
 test("a request without anything to change passes through as it is", async () => {
   const { send, sent } = trial(IMAGE_POLICIES.anthropic);
-  const messages = [user({ type: "text", text: "Hello" }, file(10))];
+  const messages = [user({ type: "text", text: "Hello" }, file())];
   expect(await send(messages)).toEqual([end]);
   expect(sent[0]).toBe(messages);
 });
@@ -98,7 +102,7 @@ test("a large image is sent as a reduced copy that the adapter can read, also fr
 
 test("too many, too heavy, broken and missing images become notes", async () => {
   const counted = trial(IMAGE_POLICIES.mistral);
-  await counted.send([user(...Array.from({ length: 10 }, () => file(10)))]);
+  await counted.send([user(...Array.from({ length: 10 }, () => file()))]);
   const surplus = "[An earlier image is left out: a request can hold at most 8 images]";
   expect(told(counted.sent[0])).toEqual([surplus, surplus, ...new Array(8).fill("image")]);
 
@@ -110,24 +114,28 @@ test("too many, too heavy, broken and missing images become notes", async () => 
 
   const odd = trial(IMAGE_POLICIES.anthropic);
   const missing: ImagePart = { type: "image", mime: "image/png", blob: "gone" };
-  expect(await odd.send([user(file(6 * MB), missing)])).toEqual([end]);
+  expect(
+    await odd.send([user(stored(randomBytes(100)), stored(dot.subarray(0, 60)), missing)]),
+  ).toEqual([end]);
   expect(told(odd.sent[0])).toEqual([
-    "[An image is 6.0 MB and can't be reduced, so it is left out]",
+    UNREADABLE,
+    UNREADABLE,
     "[An image is left out: its file is missing]",
   ]);
 });
 
+const UNREADABLE = "[An image is left out: it can't be read]";
 const LEFT_OUT = "[An image is left out: the provider could not take it]";
 
 test("a refused request goes again without its earlier images, then without any", async () => {
-  const messages = [user(file(10)), user(file(10))];
+  const messages = [user(file()), user(file())];
   const once = trial(IMAGE_POLICIES.anthropic, 1);
   expect(await once.send(messages)).toEqual([end]);
   expect(once.sent.map(told)).toEqual([
     ["image", "image"],
     [LEFT_OUT, "image"],
   ]);
-  await once.send([...messages, user(file(10))]);
+  await once.send([...messages, user(file())]);
   expect(told(once.sent[2])).toEqual([LEFT_OUT, "image", "image"]);
 
   const always = trial(IMAGE_POLICIES.anthropic, 9);
@@ -136,7 +144,7 @@ test("a refused request goes again without its earlier images, then without any"
   expect(always.sent).toHaveLength(3);
 
   const onlyLast = trial(IMAGE_POLICIES.anthropic, 1);
-  await onlyLast.send([user({ type: "text", text: "Hello" }), user(file(10))]);
+  await onlyLast.send([user({ type: "text", text: "Hello" }), user(file())]);
   expect(onlyLast.sent.map(told)).toEqual([
     ["Hello", "image"],
     ["Hello", LEFT_OUT],
@@ -157,7 +165,7 @@ test("a reduced copy that was refused isn't sent again", async () => {
 test("a refusal after the reply began is the reply's end", async () => {
   const text: StreamEvent = { type: "text", delta: "Hello" };
   const { send, sent } = trial(IMAGE_POLICIES.anthropic, 1, [text]);
-  expect(await send([user(file(10))])).toEqual([text, refusal]);
+  expect(await send([user(file())])).toEqual([text, refusal]);
   expect(sent).toHaveLength(1);
 });
 

@@ -50,6 +50,7 @@ export function createLlamaCppAdapter(instance: ProviderInstance, deps: AdapterD
     deps,
     url: url("/v1/chat/completions"),
     headers,
+    ways: new Map(),
     mapHttpError: jinjaHint,
     extraBody: ({ model, effort }) => templateKwargs(thinkStyles.get(model), effort),
   };

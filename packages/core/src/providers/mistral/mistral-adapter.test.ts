@@ -185,9 +185,9 @@ test("a conversation is sent with its thinking, short ids and files", async () =
       content: [
         { type: "text", text: "Images returned by the tool calls above:" },
         imageItem("one"),
+        { type: "text", text: "And?" },
       ],
     },
-    { role: "user", content: "And?" },
   ]);
   server.assertClean();
 
@@ -199,9 +199,9 @@ test("a conversation is sent with its thinking, short ids and files", async () =
   expect(server.asked[1]?.body.messages).toEqual([
     {
       role: "user",
-      content: 'Look\n\n[Attached file "a.pdf" (application/pdf) is not supported by this model.]',
+      content:
+        'Look\n\n[Attached file "a.pdf" (application/pdf) is not supported by this model.]\n\nSo?',
     },
-    { role: "user", content: "So?" },
   ]);
 });
 

@@ -1,5 +1,5 @@
 import type { MessageError } from "@velmora/protocol/messages";
-import { arr, isRecord, parseJson, rec, str } from "../../loose-values.ts";
+import { isRecord, parseJson, rec, str } from "../../loose-values.ts";
 import type { ProviderInstance } from "../model-adapter.ts";
 import { classifyError, extractErrorMessage, withRetryAfter } from "../provider-errors.ts";
 
@@ -30,13 +30,5 @@ function mistralErrorText(body: string): string {
   const json = rec(parseJson(body.trim()));
   const message = str(json.message);
   const inner = message?.startsWith("{") ? parseJson(message) : json.message;
-  const details = isRecord(inner) ? inner.detail : json.detail;
-  const told = arr(details).map(detailText).filter(Boolean).join("; ");
-  return told || extractErrorMessage(body);
-}
-
-/** Where in the request something is wrong, and what. */
-function detailText(detail: unknown): string {
-  const { loc, msg } = rec(detail);
-  return [arr(loc).join("."), str(msg)].filter(Boolean).join(": ");
+  return extractErrorMessage(isRecord(inner) ? JSON.stringify(inner) : body);
 }

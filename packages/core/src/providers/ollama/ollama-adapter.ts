@@ -1,3 +1,4 @@
+import { readJson } from "../../http/read-capped.ts";
 import { rec, str } from "../../loose-values.ts";
 import { guardStream } from "../guard-stream.ts";
 import { parseNDJSON } from "../http/json-lines-reader.ts";
@@ -86,7 +87,7 @@ export function createOllamaAdapter(instance: ProviderInstance, deps: AdapterDep
 
 const readVersion: InterpretHealth = async (response, latencyMs) => {
   if (!response.ok) return undefined;
-  const answer: unknown = await response.json().catch(() => undefined);
+  const answer: unknown = await readJson(response).catch(() => undefined);
   const version = str(rec(answer).version);
   return { ok: true, latencyMs, warnings: [], ...(version && { version }) };
 };

@@ -33,7 +33,9 @@ export async function toOllamaMessages(
   if (instructions) output.push({ role: "system", content: instructions });
   for (const { role, parts } of messages) {
     if (role === "assistant") {
-      output.push(assistantMessage(parts, replay));
+      const reply = assistantMessage(parts, replay);
+      // One that was stopped before its first word says nothing, and strict templates refuse it.
+      if (reply.content.trim() || reply.tool_calls) output.push(reply);
       for (const part of parts) {
         if (part.type === "tool_call") toolNames.set(part.id, portableToolName(part.name));
       }
@@ -52,9 +54,21 @@ export async function toOllamaMessages(
       });
     }
     const others = parts.filter((part) => part.type !== "tool_result");
-    if (others.length > 0) output.push({ role: "user", ...(await contentOf(others, readBlob)) });
+    if (others.length > 0) say(output, await contentOf(others, readBlob));
   }
   return output;
+}
+
+/** Many chat templates want the two sides to take turns, so what the person adds joins the last message. */
+function say(output: OllamaMessage[], { content, images = [] }: OllamaContent): void {
+  const last = output.at(-1);
+  const before = last?.role === "user" ? output.pop() : undefined;
+  const all = [...(before?.images ?? []), ...images];
+  output.push({
+    role: "user",
+    content: [before?.content, content].filter(Boolean).join("\n\n"),
+    ...(all.length > 0 && { images: all }),
+  });
 }
 
 async function contentOf(

@@ -2,6 +2,7 @@ import type { StopReason, Usage } from "@velmora/protocol/messages";
 import { arr, num, rec, str } from "../../loose-values.ts";
 import type { ProviderInstance, StreamEvent } from "../model-adapter.ts";
 import { classifyError } from "../provider-errors.ts";
+import { ThinkingTags } from "../thinking-tags.ts";
 import { newCallId, parseToolInput } from "../tool-calls/tool-arguments.ts";
 
 type Loose = Readonly<Record<string, unknown>>;
@@ -10,6 +11,7 @@ type Loose = Readonly<Record<string, unknown>>;
 export class OllamaReply {
   readonly #instance: ProviderInstance;
   readonly #callIds = new Set<string>();
+  readonly #tags = new ThinkingTags();
 
   constructor(instance: ProviderInstance) {
     this.#instance = instance;
@@ -26,9 +28,10 @@ export class OllamaReply {
     const text = str(message.content);
     const events: StreamEvent[] = [];
     if (thinking) events.push({ type: "thinking", delta: thinking });
-    if (text) events.push({ type: "text", delta: text });
+    if (text) events.push(...this.#tags.read(text));
     for (const call of arr(message.tool_calls)) events.push(...this.#wholeCall(rec(call)));
     if (chunk.done === true) {
+      events.push(...this.#tags.end());
       events.push({ type: "usage", usage: usageFrom(chunk) });
       events.push({ type: "finish", reason: this.#stopReason(chunk.done_reason) });
     }

@@ -1,18 +1,21 @@
 import { basicEffort } from "../known-models/provider-efforts.ts";
 import type { ChatRequest, ToolDefinition } from "../model-adapter.ts";
+import type { ModelWays } from "./model-ways.ts";
 
 export function chatCompletionsBody(
   request: ChatRequest,
   messages: readonly object[],
+  ways: ModelWays = {},
 ): Record<string, unknown> {
   const { model, maxOutputTokens, temperature, effort, toolChoice } = request;
+  const { without = [], outputField = "max_tokens", mostOutput = maxOutputTokens } = ways;
   const tools = functionTools(request);
   return {
     model,
     messages,
     stream: true,
     stream_options: { include_usage: true },
-    max_tokens: maxOutputTokens,
+    ...(outputField && { [outputField]: Math.min(maxOutputTokens, mostOutput) }),
     temperature,
     tools,
     tool_choice:
@@ -20,6 +23,7 @@ export function chatCompletionsBody(
         ? { type: "function", function: { name: toolChoice.name } }
         : undefined,
     reasoning_effort: effort ? basicEffort(effort) : undefined,
+    ...Object.fromEntries(without.map((field) => [field, undefined])),
   };
 }
 

@@ -1,4 +1,5 @@
-import type { Part } from "@velmora/protocol/messages";
+import type { Part, ThinkingPart } from "@velmora/protocol/messages";
+import { arr, isRecord, rec } from "../../loose-values.ts";
 import {
   type CommonMessage,
   type ToolCallItem,
@@ -9,20 +10,27 @@ import { dataUrl } from "../images/data-url.ts";
 import { readContent } from "../message-content.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
 import { textOf } from "../prompt-text.ts";
+import type { ModelWays } from "./model-ways.ts";
 
 interface ImageItem {
   readonly type: "image_url";
   readonly image_url: { readonly url: string };
 }
 
+interface SignedCall extends ToolCallItem {
+  readonly extra_content?: unknown;
+}
+
+interface ReplyItem {
+  readonly role: "assistant";
+  readonly content: string | null;
+  readonly tool_calls?: readonly SignedCall[];
+  readonly reasoning_content?: string;
+  readonly reasoning_details?: readonly unknown[];
+}
+
 type OwnMessage =
-  | { readonly role: "tool"; readonly tool_call_id: string; readonly content: string }
-  | {
-      readonly role: "assistant";
-      readonly content: string | null;
-      readonly tool_calls?: readonly ToolCallItem[];
-      readonly reasoning_details?: readonly unknown[];
-    };
+  { readonly role: "tool"; readonly tool_call_id: string; readonly content: string } | ReplyItem;
 
 export type ChatCompletionsMessage = OwnMessage | CommonMessage<ImageItem>;
 
@@ -31,9 +39,10 @@ export function toChatCompletionsMessages(
   request: Pick<ChatRequest, "system" | "messages">,
   providerType: string,
   readBlob: AdapterDeps["readBlob"],
+  ways: ModelWays = {},
 ): Promise<ChatCompletionsMessage[]> {
   return toChatMessages<OwnMessage, ImageItem>(request, {
-    reply: (parts) => [replyMessage(parts, providerType)],
+    reply: (parts) => replyMessages(parts, providerType, ways),
     toolResult: (callId, content) => ({ role: "tool", tool_call_id: callId, content }),
     read: async (parts) => {
       const { text, images } = await readContent(parts, readBlob);
@@ -48,18 +57,52 @@ export function toChatCompletionsMessages(
   });
 }
 
-function replyMessage(parts: readonly Part[], providerType: string): OwnMessage {
+/** None for a reply that was stopped before its first word: strict services refuse an empty one. */
+function replyMessages(
+  parts: readonly Part[],
+  providerType: string,
+  ways: ModelWays,
+): OwnMessage[] {
   const text = textOf(parts);
   const calls = toolCallItems(parts);
-  const details = parts.flatMap((part): unknown[] =>
-    part.type === "thinking" && part.provider === providerType && Array.isArray(part.replay)
-      ? part.replay
-      : [],
-  );
-  return {
-    role: "assistant",
-    content: text || (calls.length > 0 ? null : ""),
-    ...(calls.length > 0 && { tool_calls: calls }),
-    ...(details.length > 0 && { reasoning_details: details }),
-  };
+  if (!text.trim() && calls.length === 0) return [];
+  const thoughts = parts
+    .filter((part) => part.type === "thinking")
+    .filter(({ provider }) => provider === providerType);
+  const details = ways.withoutExtras
+    ? []
+    : thoughts.flatMap(({ replay }): unknown[] => (Array.isArray(replay) ? replay : []));
+  const reasoning = thoughts.map((thought) => thought.text).join("");
+  return [
+    {
+      role: "assistant",
+      content: text || null,
+      ...(calls.length > 0 && { tool_calls: signed(calls, thoughts, ways) }),
+      ...(ways.returnsReasoning && returned(reasoning, calls.length > 0)),
+      ...(details.length > 0 && { reasoning_details: details }),
+    },
+  ];
+}
+
+/** A call that another model made comes without thinking, and must not lack it. */
+function returned(reasoning: string, callsTools: boolean): Pick<ReplyItem, "reasoning_content"> {
+  const content = reasoning || (callsTools ? " " : "");
+  return content ? { reasoning_content: content } : {};
+}
+
+/** By this, Google's models take a call that they didn't sign. */
+const UNSIGNED = { google: { thought_signature: "skip_thought_signature_validator" } };
+
+/** The calls with what their service said about them, and wants to hear again. */
+function signed(
+  calls: readonly ToolCallItem[],
+  thoughts: readonly ThinkingPart[],
+  { withoutExtras, signsCalls }: ModelWays,
+): SignedCall[] {
+  if (withoutExtras) return [...calls];
+  const extras = thoughts.flatMap(({ replay }) => arr(rec(replay).callExtras));
+  return calls.map((call, place) => {
+    const extra = extras[place] ?? (signsCalls && place === 0 ? UNSIGNED : undefined);
+    return isRecord(extra) ? { ...call, extra_content: extra } : call;
+  });
 }

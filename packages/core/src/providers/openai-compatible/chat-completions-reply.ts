@@ -1,7 +1,8 @@
 import type { StopReason, Usage } from "@velmora/protocol/messages";
-import { arr, isRecord, num, rec, str } from "../../loose-values.ts";
+import { arr, isRecord, num, parseJson, rec, str } from "../../loose-values.ts";
 import type { ProviderInstance, StreamEvent } from "../model-adapter.ts";
-import { classifyError } from "../provider-errors.ts";
+import { classifyError, firstOf, wholeBodyError } from "../provider-errors.ts";
+import { ThinkingTags } from "../thinking-tags.ts";
 import { applyTimings, mapUsage } from "./chat-completions-usage.ts";
 import { detailText, ReasoningDetails } from "./reasoning-details.ts";
 import { ToolCallMerger } from "./tool-call-merger.ts";
@@ -11,6 +12,9 @@ export class ChatCompletionsReply {
   readonly #instance: ProviderInstance;
   readonly #calls = new ToolCallMerger();
   readonly #details = new ReasoningDetails();
+  readonly #tags = new ThinkingTags();
+  /** What the service wants back with each call, in their order. */
+  readonly #callExtras: unknown[] = [];
   #usage: Usage | undefined;
   #timings: Readonly<Record<string, unknown>> | undefined;
   #finishReason: string | undefined;
@@ -30,13 +34,28 @@ export class ChatCompletionsReply {
     return this.#readDelta(rec(choice.delta));
   }
 
+  /** An answer in one piece, from a server that doesn't stream or refuses with a good status. */
+  readWhole(body: string): StreamEvent[] {
+    const answer = rec(firstOf(parseJson(body)));
+    const choice = rec(arr(answer.choices)[0]);
+    if (!isRecord(choice.message)) {
+      return [{ type: "finish", reason: "error", error: wholeBodyError(this.#instance, body) }];
+    }
+    return this.read({ ...answer, choices: [{ ...choice, delta: choice.message }] });
+  }
+
   /** The closing events; none when the stream broke off before the reply was complete. */
   end(): StreamEvent[] {
+    const held = this.#tags.end();
     const counted = this.#usage ?? this.#timings;
     // Half a call must not run: its repaired arguments could write half a file.
-    if (this.#finishReason === undefined && (!counted || this.#calls.cutOff)) return [];
+    if (this.#finishReason === undefined && (!counted || this.#calls.cutOff)) return held;
+    if (this.#finishReason === "error") return [...held, this.#failure(STOPPED)];
     const sawTool = this.#calls.size > 0;
-    const events = this.#calls.finish();
+    const events = [...held, ...this.#calls.finish()];
+    if (this.#callExtras.length > 0) {
+      events.push({ type: "thinking_replay", data: { callExtras: this.#callExtras } });
+    }
     const details = this.#details.inOrder();
     if (details.length > 0) events.push({ type: "thinking_replay", data: details });
     const usage = this.#timings ? applyTimings(this.#usage, this.#timings) : this.#usage;
@@ -55,8 +74,12 @@ export class ChatCompletionsReply {
       if (text && !thinking) events.push({ type: "thinking", delta: text });
     }
     const text = str(delta.content);
-    if (text) events.push({ type: "text", delta: text });
-    for (const fragment of arr(delta.tool_calls)) events.push(...this.#calls.add(fragment));
+    if (text) events.push(...this.#tags.read(text));
+    for (const fragment of arr(delta.tool_calls)) {
+      events.push(...this.#calls.add(fragment));
+      const { extra_content: extra } = rec(fragment);
+      if (isRecord(extra)) this.#callExtras[this.#calls.size - 1] = extra;
+    }
     return events;
   }
 
@@ -76,6 +99,8 @@ export class ChatCompletionsReply {
     };
   }
 }
+
+const STOPPED = { type: "error", message: "the server stopped the reply with an error" };
 
 function mapFinishReason(reason: string | undefined, sawTool: boolean): StopReason {
   if (reason === "length") return "max_tokens";

@@ -79,7 +79,6 @@ test("OpenRouter gets its reasoning back as it came, and learns who asks", async
   expect(server.asked[1]?.body.messages).toEqual([
     { role: "user", content: "Hello" },
     { role: "assistant", content: "Yes", reasoning_details: details },
-    { role: "assistant", content: "" },
     { role: "user", content: "And?" },
   ]);
   expect(server.asked[0]?.headers).toMatchObject({
@@ -150,9 +149,10 @@ test("a conversation is sent with the images of tools after all their results", 
         { type: "text", text: "Images returned by the tool calls above:" },
         item("one"),
         item("two"),
+        { type: "text", text: "Well?" },
+        item("three"),
       ],
     },
-    { role: "user", content: [{ type: "text", text: "Well?" }, item("three")] },
   ]);
   server.assertClean();
 });
@@ -226,6 +226,21 @@ test.each<[string, Step[], object]>([
     { reason: "error", error: { code: "context_overflow" } },
   ],
   ["a refused request", [{ fault: "bad-key" }], { error: { code: "provider_auth" } }],
+  [
+    "the server's own error",
+    [{ text: "I" }, { end: "error" }],
+    { reason: "error", error: { retryable: true } },
+  ],
+  [
+    "an error with a good status",
+    [{ json: [{ error: { message: "No such deployment" } }] }],
+    { error: { message: expect.stringContaining("No such deployment"), retryable: false } },
+  ],
+  [
+    "a web page",
+    [{ fault: "error", status: 200, body: "<html>Sign in</html>" }],
+    { error: { message: expect.stringContaining("check the base URL"), retryable: false } },
+  ],
   ["a lost connection", [{ text: "I" }, { fault: "reset" }], { error: { retryable: true } }],
 ])("a reply is ended by %s", async (_, steps, end) => {
   const adapter = await start(steps);

@@ -17,6 +17,7 @@ export function createOpenAICompatibleAdapter(
   const { baseUrl } = instance;
   const url = apiUrl(baseUrl, "/v1/chat/completions");
   const headers = () => requestHeaders(instance);
+  const config = { instance, deps, url, headers, ways: new Map() };
 
   /** What LM Studio serves besides chat models; its common list doesn't tell them apart. */
   const decisionModels = async (signal?: AbortSignal): Promise<ReadonlySet<string>> => {
@@ -39,7 +40,7 @@ export function createOpenAICompatibleAdapter(
         .flatMap((entry) => modelFromMetadata(instance, entry) ?? []);
     },
     health: (signal) => probe(deps, instance, modelsUrlOf(baseUrl), headers(), signal),
-    stream: (request) => streamChatCompletions({ instance, deps, url, headers }, request),
+    stream: (request) => streamChatCompletions(config, request),
   };
 }
 

@@ -50,6 +50,19 @@ test.each([
     ],
   ],
   [
+    "although all have the same index",
+    [
+      fragment(0, "a", "A", '{"x"'),
+      fragment(0, undefined, undefined, ":1}"),
+      fragment(0, "b", "B", "{"),
+      fragment(0, undefined, undefined, "}"),
+    ],
+    [
+      { id: "a", ...a },
+      { id: "b", ...b },
+    ],
+  ],
+  [
     "also when the name comes last or never",
     [
       fragment(0, undefined, undefined, '{"x":'),

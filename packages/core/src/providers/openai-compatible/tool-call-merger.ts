@@ -2,8 +2,13 @@ import { isRecord, num, parseJson, rec, str } from "../../loose-values.ts";
 import type { StreamEvent } from "../model-adapter.ts";
 import { newCallId, parseToolInput } from "../tool-calls/tool-arguments.ts";
 
+/** More than any file that a model writes. */
+const MOST_CHARS = 4_000_000;
+
 interface PendingToolCall {
   id: string;
+  /** By the server; empty as long as it named none. */
+  givenId: string;
   /** Empty until it is known. */
   name: string;
   args: string;
@@ -17,6 +22,9 @@ interface PendingToolCall {
  */
 export class ToolCallMerger {
   readonly #calls = new Map<number, PendingToolCall>();
+  /** Where the later calls went that came at another's index. */
+  readonly #moved = new Map<number, number>();
+  #chars = 0;
 
   get size(): number {
     return this.#calls.size;
@@ -35,10 +43,18 @@ export class ToolCallMerger {
     const id = givenId === "null" ? "" : (str(givenId) ?? "");
     const name = str(givenName) ?? "";
     const json = isRecord(args) ? JSON.stringify(args) : (str(args) ?? "");
+    this.#chars += json.length;
+    if (this.#chars > MOST_CHARS) throw new Error("The model doesn’t stop writing its call.");
 
-    const call = this.#callAt(num(index) ?? this.#placeOf(id, name));
+    const place = num(index);
+    const call = this.#callAt(
+      place === undefined ? this.#placeOf(id, name) : this.#ownPlace(place, id, name),
+    );
     if (!call.started) {
-      if (id && this.#indexOf(id) === undefined) call.id = id;
+      if (id && this.#indexOf(id) === undefined) {
+        call.id = id;
+        call.givenId = id;
+      }
       if (name) call.name = name;
     }
     call.args += json;
@@ -50,6 +66,7 @@ export class ToolCallMerger {
   finish(): StreamEvent[] {
     const calls = [...this.#calls].sort(([a], [b]) => a - b).map(([, call]) => call);
     this.#calls.clear();
+    this.#moved.clear();
     return calls.flatMap((call) => [
       ...(call.started ? [] : start(call)),
       { type: "tool_call_end", id: call.id, input: parseToolInput(call.args) },
@@ -59,9 +76,20 @@ export class ToolCallMerger {
   #callAt(index: number): PendingToolCall {
     const known = this.#calls.get(index);
     if (known) return known;
-    const call = { id: newCallId(), name: "", args: "", started: false };
+    const call = { id: newCallId(), givenId: "", name: "", args: "", started: false };
     this.#calls.set(index, call);
     return call;
+  }
+
+  /** Some servers give all calls the same index: there a new id with a name opens another. */
+  #ownPlace(index: number, id: string, name: string): number {
+    const place = this.#moved.get(index) ?? index;
+    const call = this.#calls.get(place);
+    const isAnother = call?.started && id && name && call.givenId && id !== call.givenId;
+    if (!isAnother) return place;
+    const free = Math.max(...this.#calls.keys()) + 1;
+    this.#moved.set(index, free);
+    return free;
   }
 
   /** The index that a fragment without one belongs to. */

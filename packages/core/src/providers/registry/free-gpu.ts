@@ -1,3 +1,4 @@
+import { readJson } from "../../http/read-capped.ts";
 import { arr, rec, str } from "../../loose-values.ts";
 import { withoutTrailingSlashes } from "../http/api-url.ts";
 import type { AdapterDeps } from "../model-adapter.ts";
@@ -14,7 +15,7 @@ export async function freeGpu(
     await response.body?.cancel();
     return;
   }
-  const { models } = rec(await response.json());
+  const { models } = rec(await readJson(response));
   const loaded = arr(models).flatMap((model) => str(rec(model).name) || []);
   await Promise.all(
     loaded.map(async (model) => {

@@ -111,7 +111,7 @@ export class RequestScheduler {
     admit: () => void,
     model: string,
     signal: AbortSignal,
-    { priority = "foreground", onWait, owner, exclusive }: QueueOptions,
+    { priority = "foreground", onWait, onStart, owner, exclusive }: QueueOptions,
   ): Promise<QueueTicket> {
     const { promise, resolve, reject } = Promise.withResolvers<QueueTicket>();
     if (signal.aborted) {
@@ -136,6 +136,7 @@ export class RequestScheduler {
       start: () => {
         signal.removeEventListener("abort", cancel);
         tell(ticket, null);
+        onStart?.();
         resolve(ticket);
       },
     };

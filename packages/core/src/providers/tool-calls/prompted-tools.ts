@@ -25,17 +25,19 @@ export function withPromptedTools(adapter: ModelAdapter): ModelAdapter {
     health,
     planUsage,
     countTokens: countTokens && ((request) => countTokens(promptedRequest(request))),
-    stream: (request) => streamPrompted(adapter, request, validatorFor),
+    stream: (request) =>
+      streamPrompted((prompted) => adapter.stream(prompted), request, validatorFor),
   };
 }
 
-async function* streamPrompted(
-  adapter: Pick<ModelAdapter, "stream">,
+/** @param ask streams the answer to a request without tools */
+export async function* streamPrompted(
+  ask: ModelAdapter["stream"],
   request: ChatRequest,
-  validatorFor: ValidatorLookup,
+  validatorFor: ValidatorLookup = validators,
 ): AsyncGenerator<StreamEvent, void, undefined> {
   const parser = new PromptedToolParser(offeredTools(request), validatorFor);
-  for await (const event of adapter.stream(promptedRequest(request))) {
+  for await (const event of ask(promptedRequest(request))) {
     if (event.type === "text") {
       yield* parser.push(event.delta);
     } else if (event.type === "finish") {
@@ -48,6 +50,8 @@ async function* streamPrompted(
     }
   }
 }
+
+const validators = createValidatorCache();
 
 type PromptFields = Pick<ChatRequest, "system" | "messages" | "tools" | "toolChoice">;
 
