@@ -8,6 +8,7 @@ import { Compaction } from "./compaction/compaction.ts";
 import { compactOnRequest } from "./compaction/manual-compaction.ts";
 import { announce } from "./context/announce.ts";
 import { inSandbox } from "./context/in-sandbox.ts";
+import { LearnedWindows } from "./context/learned-windows.ts";
 import { ModelHistory } from "./context/model-history.ts";
 import { RequestPreparation } from "./context/prepare-request.ts";
 import { RequestFrames } from "./context/request-frame.ts";
@@ -71,6 +72,7 @@ export function chatParts(deps: ChatServiceDeps) {
     now,
     timeZone,
     emit,
+    windows: new LearnedWindows(),
     addContextMessage: notices.addContextMessage,
     isRunning: (id: string) => runs.isRunning(id),
     isCurrent: (id: string, signal: AbortSignal) => runs.isCurrent(id, signal),

@@ -35,12 +35,24 @@ export async function carriedState(
   const files = [...changed, ...written];
   const skills = [...textsOf(["Skill"], "skill"), ...skillsInNotes(summarized)];
   return {
-    request: await currentRequest(deps, session, kept),
+    request: isAnswered([...summarized, ...kept])
+      ? null
+      : await currentRequest(deps, session, kept),
     todos: session.todos,
     files: [...new Set(files)].slice(-CARRIED_PATHS),
     skills: [...new Set(skills)],
   };
 }
+
+/** Whether the model had its last word, so that nothing is left to be done. */
+function isAnswered(history: readonly Message[]): boolean {
+  const last = history.findLast((message) => !isCommand(message));
+  return last?.role === "assistant" && last.stopReason === "end";
+}
+
+/** A command that the person ran, which the transcript shows. */
+export const isCommand = ({ parts }: Message): boolean =>
+  parts.some((part) => part.type === "context" && part.notice?.kind === "command");
 
 /** The person's request, unless the conversation goes on with it. */
 async function currentRequest(

@@ -24,7 +24,7 @@ import { capToolResults, tailStart } from "../context/shrink-history.ts";
 import { snapshotFacts } from "../context/snapshot-facts.ts";
 import type { ModelSource, ResolvedModel } from "../ports.ts";
 import { carriedReference } from "./carried-reference.ts";
-import { type CarriedStateDeps, carriedState } from "./carried-state.ts";
+import { type CarriedStateDeps, carriedState, isCommand } from "./carried-state.ts";
 import { handoffForSummarizer, handoffOf, renderHandoff, splitHandoff } from "./summary-handoff.ts";
 import { renderState } from "./summary-transcript.ts";
 import { type SummaryOptions, type WriteSummaryDeps, writeSummary } from "./write-summary.ts";
@@ -287,11 +287,11 @@ export class Compaction implements SessionMemory {
     { size, messages }: Pick<NonNullable<RequestContext["last"]>, "size" | "messages">,
     exact?: number,
   ): ContextUsage {
-    const { ref, contextLength } = model.info;
+    const { ref } = model.info;
     return contextUsage(size, messages, {
       model: ref,
       charsPerToken: this.#calibration.charsPerToken(ref),
-      limit: contextLength,
+      limit: this.#deps.windows.lengthOf(model.info),
       threshold,
       exact,
       answered: this.#answered.get(sessionId),
@@ -308,8 +308,6 @@ function keptFrom(history: readonly Message[], tail: CompactOptions["tail"]): nu
 
 function isUnanswered(last: Message | undefined): boolean {
   if (last?.role !== "user" || last.kind === "compaction_summary") return false;
-  const isCommand = ({ parts }: Message) =>
-    parts.some((part) => part.type === "context" && part.notice?.kind === "command");
   return !isCommand(last);
 }
 

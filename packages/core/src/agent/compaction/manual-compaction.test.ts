@@ -15,7 +15,11 @@ async function startWith(summarizer: Answer) {
 }
 
 test("the person has a conversation summarized, and what they write meanwhile comes next", async () => {
-  const { chat, sessionId, idle, lines, told, status } = await startWith(async function* () {
+  const { chat, sessionId, idle, lines, told, status } = await startWith(async function* ({
+    messages,
+  }) {
+    // It is answered, so nobody has to take it up again.
+    expect(JSON.stringify(messages)).not.toContain("<state>");
     await chat.queue(sessionId, words("Go on"));
     yield* says("They greeted each other.");
   });

@@ -3,6 +3,7 @@ import type { Message } from "@velmora/protocol/messages";
 import { render, type TemplateOverrides, template } from "../../prompts/template.ts";
 import type { SessionRow } from "../../sessions/session-row.ts";
 import { type Calibration, DEFAULT_CHARS_PER_TOKEN } from "../context/calibration.ts";
+import type { LearnedWindows } from "../context/learned-windows.ts";
 import type { ResolvedModel, UsageEntry } from "../ports.ts";
 import { collectText } from "../side-requests/collect-text.ts";
 import { summarize } from "./summarize.ts";
@@ -21,6 +22,7 @@ export interface SummaryOptions {
 export interface WriteSummaryDeps {
   readonly promptOverrides: () => TemplateOverrides;
   readonly recordUsage: (entry: UsageEntry) => void;
+  readonly windows: Pick<LearnedWindows, "lengthOf">;
   /** The model for side work next to the current one, or null when none is set. */
   readonly smallModel: (
     current: string | null,
@@ -59,7 +61,8 @@ export async function writeSummary(
   let failure: unknown = new Error("No summary was written");
   for (const { model, scale } of attempts) {
     if (signal.aborted) break;
-    const { ref, contextLength, maxOutput } = model.info;
+    const { ref, maxOutput } = model.info;
+    const contextLength = deps.windows.lengthOf(model.info);
     const summarizer = {
       contextLength,
       // Too hopeful a number costs a whole attempt.

@@ -1,4 +1,5 @@
 import { DEFAULT_CHARS_PER_TOKEN } from "./calibration.ts";
+import type { NamedSizes } from "./learned-windows.ts";
 
 /** The tokens of a context window that stay free for the reply. */
 export function outputReserve(contextLength: number, maxOutput: number): number {
@@ -12,6 +13,21 @@ export function compactThreshold(
   reserve: number,
 ): number {
   return Math.floor(Math.min(contextLength * autoCompactAt, contextLength - reserve));
+}
+
+/** After a request overflowed the window, the next may fill this share of what it was. */
+const OVERFLOW_FACTOR = 0.8;
+
+/** The threshold after a refusal: as before, if only the room for the reply was too much. */
+export function thresholdAfterOverflow(
+  { window, input }: NamedSizes,
+  threshold: number,
+  used: number,
+  maxOutput: number,
+): number {
+  const most = window === undefined ? 0 : window - outputReserve(window, maxOutput);
+  if (input !== undefined && input <= most) return Math.min(threshold, most);
+  return Math.floor(OVERFLOW_FACTOR * Math.min(threshold, used));
 }
 
 export interface RoomBudgets {

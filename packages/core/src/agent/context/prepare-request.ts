@@ -5,6 +5,7 @@ import { renderNote, type TemplateOverrides } from "../../prompts/template.ts";
 import { toolDef } from "../../tools/agent-tool.ts";
 import { renderArtifactState } from "../../tools/render-artifact-state.ts";
 import type { PreparedRequest } from "../turn/turn-options.ts";
+import type { LearnedWindows } from "./learned-windows.ts";
 import type { RequestContext } from "./request-context.ts";
 import { fixedTokens } from "./request-frame.ts";
 import { stubOldResults, tailStart } from "./shrink-history.ts";
@@ -19,6 +20,7 @@ export interface RequestPreparationDeps {
     messages: readonly Message[],
     mayAskProvider?: boolean,
   ) => Promise<ContextUsage>;
+  readonly windows: Pick<LearnedWindows, "replyRoom">;
   readonly autoCompact: (request: RequestContext) => Promise<boolean>;
   /** Stores what waits to be told to the model, as hidden notes. */
   readonly deliverNotices: (sessionId: string) => Promise<void>;
@@ -46,7 +48,7 @@ export class RequestPreparation {
   }
 
   readonly prepareRequest = async (request: RequestContext): Promise<PreparedRequest> => {
-    const { deliverNotices, takeOutbox, emit } = this.#deps;
+    const { deliverNotices, takeOutbox, windows, emit } = this.#deps;
     const { sessionId, availableTools, system, maxOutputTokens, signal } = request;
     await deliverNotices(sessionId);
     await takeOutbox(sessionId);
@@ -58,7 +60,7 @@ export class RequestPreparation {
     const { messages, usage } = await this.#withinThreshold(request);
     // A run that was stopped and let go has nothing to say about the session any more.
     if (!signal.aborted) emit(sessionId, { type: "context", context: usage });
-    const room = Math.max(LEAST_OUTPUT_TOKENS, usage.limit - usage.used);
+    const room = Math.max(LEAST_OUTPUT_TOKENS, windows.replyRoom(request.model.info, usage));
     return { messages, maxOutputTokens: Math.min(maxOutputTokens, room) };
   };
 

@@ -14,6 +14,7 @@ import { requireSession } from "../chat/require-session.ts";
 import type { CoopParticipant } from "../ports.ts";
 import { scriptedServices } from "../scripted-services.ts";
 import { echoTool } from "../turn/scripted-turn.ts";
+import { LearnedWindows } from "./learned-windows.ts";
 import type { RequestContext } from "./request-context.ts";
 import { RequestFrames, type RequestFramesDeps } from "./request-frame.ts";
 
@@ -52,6 +53,7 @@ beforeEach(() => {
     blobs,
     projects,
     files,
+    windows: new LearnedWindows(),
     settings: () => settings,
     promptOverrides: () => new Map(),
     warn: (message) => warnings.push(message),

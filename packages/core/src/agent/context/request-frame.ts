@@ -26,6 +26,7 @@ import type {
 import { DEFAULT_CHARS_PER_TOKEN } from "./calibration.ts";
 import { compactThreshold, outputReserve } from "./context-room.ts";
 import { requestChars, requestSize } from "./context-size.ts";
+import type { LearnedWindows } from "./learned-windows.ts";
 import { localDate } from "./local-date.ts";
 import { offeredTools } from "./offered-tools.ts";
 import type { RequestContext } from "./request-context.ts";
@@ -40,6 +41,7 @@ export interface RequestFramesDeps
   readonly memory: Pick<ChatServiceDeps["memory"], "digest">;
   readonly toolsFor: (session: SessionRow) => Promise<readonly AgentTool[]>;
   readonly effortOptions: (session: SessionRow) => EffortOptions;
+  readonly windows: Pick<LearnedWindows, "lengthOf">;
   readonly isRunning: (sessionId: string) => boolean;
   /** For whom the session's latest turn ran. */
   readonly actorOf: (sessionId: string) => LaneActor | undefined;
@@ -68,7 +70,7 @@ export class RequestFrames {
     signal: AbortSignal,
     rebuild: boolean,
   ): Promise<RequestContext> => {
-    const { repo, settings, toolsFor, effortOptions } = this.#deps;
+    const { repo, settings, toolsFor, effortOptions, windows } = this.#deps;
     const { info } = model;
     const described = offeredTools(session, info, await toolsFor(session));
     const previous = await this.storedSnapshot(session.id);
@@ -85,7 +87,8 @@ export class RequestFrames {
     const effort = effectiveEffort(chosen, info, mode, options);
     const ultracode = shownEffort(chosen, info, mode, options) === "ultracode";
     const maxOutputTokens = maxOutput(model, ultracode ? "ultracode" : effort);
-    const reserve = outputReserve(info.contextLength, maxOutputTokens);
+    const contextLength = windows.lengthOf(info);
+    const reserve = outputReserve(contextLength, maxOutputTokens);
     return {
       sessionId: session.id,
       ...(isSideChat(session) && { mainSessionId: session.parentSessionId ?? undefined }),
@@ -101,7 +104,7 @@ export class RequestFrames {
       signal,
       toolDefs,
       fixedTokens: fixedTokens(snapshot.blocks, toolDefs),
-      threshold: compactThreshold(info.contextLength, settings().context.autoCompactAt, reserve),
+      threshold: compactThreshold(contextLength, settings().context.autoCompactAt, reserve),
       requests: 0,
       last: null,
       compactions: 0,

@@ -10,6 +10,7 @@ import type { DescribedTool } from "../../tools/agent-tool.ts";
 import { madeModel } from "../chat/made-model.ts";
 import { Compaction, type CompactionDeps } from "../compaction/compaction.ts";
 import { echoTool, says } from "../turn/scripted-turn.ts";
+import { LearnedWindows } from "./learned-windows.ts";
 import { ModelHistory } from "./model-history.ts";
 import { RequestPreparation, type RequestPreparationDeps } from "./prepare-request.ts";
 import type { RequestContext } from "./request-context.ts";
@@ -89,6 +90,7 @@ export async function scriptedRequests(options: Options = {}) {
       await add("user", [{ type: "context", text }], { kind: "context" });
     },
     isCurrent: () => true,
+    windows: new LearnedWindows(),
   };
   const { forModel } = new ModelHistory({
     ...common,

@@ -8,6 +8,8 @@ import type { SessionRow } from "../../sessions/session-row.ts";
 import type { SessionEvents } from "../chat/events.ts";
 import { requireSession } from "../chat/require-session.ts";
 import type { SessionModels } from "../chat/session-models.ts";
+import { thresholdAfterOverflow } from "../context/context-room.ts";
+import type { LearnedWindows } from "../context/learned-windows.ts";
 import type { RequestContext } from "../context/request-context.ts";
 import type { RequestFrames } from "../context/request-frame.ts";
 import type { AfterTool } from "../hooks/after-tool.ts";
@@ -27,9 +29,6 @@ import { runStore } from "./run-store.ts";
 import type { Runs, TurnStart } from "./runs.ts";
 import { type SessionStatuses, turnErrorOf } from "./session-status.ts";
 import type { UsageGate } from "./usage-gate.ts";
-
-/** After a request overflowed the window, the next may fill this share of what it was. */
-const OVERFLOW_FACTOR = 0.8;
 
 export interface SessionRunDeps
   extends Pick<
@@ -59,6 +58,7 @@ export interface SessionRunDeps
   readonly goals: GoalChecks;
   readonly clearGoal: (sessionId: string) => Promise<void>;
 
+  readonly windows: Pick<LearnedWindows, "overflowed">;
   readonly requestContext: RequestFrames["requestContext"];
   readonly offerNewConnectors: RequestFrames["offerNewConnectors"];
   /** The person's message with a note of what changed since the model's last turn, or null. */
@@ -136,10 +136,6 @@ export class SessionRun {
     const notes: string[] = [];
     const model = await this.#model(session, actor, notes);
     this.#stayCurrent();
-    const isOwnTurn = actor.ref === null && actor.payer === session.userId;
-    if (isTopLevel(session) && session.title === "" && isOwnTurn) {
-      this.#deps.titles.generateTitle(this.#id, model);
-    }
     const request = await this.#deps.requestContext(session, model, this.#signal, true);
     this.#stayCurrent();
     if (isTopLevel(session)) await this.#rewrite(await this.#deps.announce(session, request));
@@ -248,6 +244,8 @@ export class SessionRun {
     const offered = request.tools.map(({ name }) => name);
     const agent = await subAgents.definedAgent(session);
     const maxSteps = agent?.maxTurns ?? stepCap(session, info.tier);
+    const isOwnTurn = actor.ref === null && actor.payer === session.userId;
+    const wantsTitle = isTopLevel(session) && session.title === "" && isOwnTurn;
     const emit = (event: RunEvent) => {
       if (this.#isCurrent()) events.emit(this.#id, event);
     };
@@ -268,6 +266,10 @@ export class SessionRun {
         priority: isTopLevel(session) ? "foreground" : "subagent",
         owner: this.#id,
         onWait: (ahead) => emit({ type: "queued", ahead }),
+        // Asked for earlier, the answer would wait for it on a server that takes one at a time.
+        ...(wantsTitle && {
+          onStart: () => this.#deps.titles.generateTitle(this.#id, request.model),
+        }),
       },
       emit,
       live: (messageId, parts) => {
@@ -277,9 +279,11 @@ export class SessionRun {
         this.#stayCurrent();
         return this.#deps.prepareRequest(request);
       },
-      recoverOverflow: () => {
-        const used = request.last?.used ?? request.threshold;
-        request.threshold = Math.floor(OVERFLOW_FACTOR * Math.min(request.threshold, used));
+      recoverOverflow: ({ message }) => {
+        const { threshold, maxOutputTokens, last } = request;
+        const used = last?.used ?? threshold;
+        const named = this.#deps.windows.overflowed(info, message, used);
+        request.threshold = thresholdAfterOverflow(named, threshold, used, maxOutputTokens);
       },
       authorize: (call, tool, messageId) =>
         tools.authorize({

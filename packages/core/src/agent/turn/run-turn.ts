@@ -75,14 +75,18 @@ const REPEATING: MessageError = {
 async function requestReply(options: TurnOptions): Promise<StreamedReply> {
   const { recoverOverflow, prepare } = options;
   const reply = await streamAssistantMessage(options, await prepare(), Boolean(recoverOverflow));
-  if (!reply.detached) return reply;
-  const prepared = await prepareSmaller(options, reply.message);
+  if (!reply.detached || !reply.error) return reply;
+  const prepared = await prepareSmaller(options, reply.message, reply.error);
   return streamAssistantMessage(options, prepared, false, reply.message);
 }
 
-async function prepareSmaller(options: TurnOptions, setAside: Message): Promise<PreparedRequest> {
+async function prepareSmaller(
+  options: TurnOptions,
+  setAside: Message,
+  refusal: MessageError,
+): Promise<PreparedRequest> {
   try {
-    await options.recoverOverflow?.();
+    await options.recoverOverflow?.(refusal);
     return await options.prepare();
   } catch (error) {
     // Nobody will take up the empty reply again, and it would stay as an alternative to the next.

@@ -40,7 +40,7 @@ export interface TurnOptions {
   /** Makes the next request's history. What it throws ends the turn. */
   readonly prepare: () => Promise<PreparedRequest>;
   /** Sees to it that the next `prepare` answers less, after a request overflowed the window. */
-  readonly recoverOverflow?: () => void | Promise<void>;
+  readonly recoverOverflow?: (refusal: MessageError) => void | Promise<void>;
   /** Decides whether a call may run; without it, every call may. */
   readonly authorize?: (
     call: ToolCall,
