@@ -1,5 +1,6 @@
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import { openExternal } from "../../client/open-external.ts";
+import { openSignInPage } from "../../client/open-sign-in-page.ts";
 import { useChatGptStatus } from "../../client/plan-queries.ts";
 import { queryKeys } from "../../client/query-keys.ts";
 import { rpcClient } from "../../client/rpc-client.ts";
@@ -24,7 +25,7 @@ export function ChatGptPlanSetup({ onBack, onAdded }: PlanSetupProps) {
     queryKey: queryKeys.chatgpt,
     start: () => rpcClient.call("chatgpt.signIn", {}),
     // With a code, the person opens the page, on whichever device they like.
-    onStarted: ({ url, userCode }) => !userCode && openExternal(url),
+    onStarted: ({ url, userCode }) => !userCode && openSignInPage(url),
     cancel: () => rpcClient.call("chatgpt.cancel", {}),
     isDone: signedIn,
   });

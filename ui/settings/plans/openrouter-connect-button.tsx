@@ -1,7 +1,7 @@
 import type { ProviderDraft } from "@velmora/protocol/rpc/contract/providers";
 import type { ProviderConfig } from "@velmora/protocol/settings";
 import { useEffect, useEffectEvent, useState } from "react";
-import { openExternal } from "../../client/open-external.ts";
+import { openSignInPage } from "../../client/open-sign-in-page.ts";
 import { useOpenRouterStatus } from "../../client/plan-queries.ts";
 import { queryClient } from "../../client/query-client.ts";
 import { queryKeys } from "../../client/query-keys.ts";
@@ -36,7 +36,7 @@ export function OpenRouterConnectButton(props: OpenRouterConnectButtonProps) {
       setId(draft.id);
       return answer;
     },
-    onStarted: ({ url }) => openExternal(url),
+    onStarted: ({ url }) => openSignInPage(url),
     cancel: () => rpcClient.call("openrouter.cancel", {}),
     isDone: !isConnecting,
   });
