@@ -15,7 +15,13 @@ export async function startBrowser(): Promise<Browser> {
   return chromium.launch({
     executablePath: program.executablePath,
     env: { ...env, ...program.env },
-    args: ["--disable-background-networking", "--disable-component-update", "--disable-sync"],
+    args: [
+      "--disable-background-networking",
+      "--disable-component-update",
+      "--disable-sync",
+      // A microphone that beeps, and a camera, for pages that are allowed to use them.
+      "--use-fake-device-for-media-stream",
+    ],
     // Chromium can't protect itself when it runs as root.
     chromiumSandbox: process.getuid?.() !== 0,
   });

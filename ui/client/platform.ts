@@ -10,6 +10,7 @@ export interface ExtensionPort {
 
 export interface ExtensionApi {
   readonly runtime: { connect(options: { readonly name: string }): ExtensionPort };
+  readonly tabs?: { create(tab: { readonly url: string; readonly active: boolean }): unknown };
 }
 
 const page = globalThis as typeof globalThis & {

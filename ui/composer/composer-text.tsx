@@ -1,4 +1,4 @@
-import { type ComponentProps, type RefObject, useId } from "react";
+import { type ComponentProps, type ReactNode, type RefObject, useId } from "react";
 import { classNames } from "../kit/class-names.ts";
 import { parseSlashCommand } from "./composer-command.ts";
 
@@ -8,6 +8,8 @@ export interface ComposerTextProps {
   placeholder: string;
   suggestion: string | null;
   tall: boolean;
+  /** Drawn in place of the text, which can't be changed meanwhile. */
+  overlay?: ReactNode;
   attributes: ComponentProps<"textarea">;
   onText: (text: string, caret: number) => void;
   onCaret: (caret: number) => void;
@@ -17,7 +19,7 @@ export interface ComposerTextProps {
 
 /** What is being written. It grows with its lines; a command at its beginning stands out. */
 export function ComposerText(props: ComposerTextProps) {
-  const { ref, text, suggestion, tall } = props;
+  const { ref, text, suggestion, tall, overlay } = props;
   const hintId = useId();
   const slash = parseSlashCommand(text);
   const metrics = classNames(
@@ -26,7 +28,12 @@ export function ComposerText(props: ComposerTextProps) {
   );
   return (
     <div className="relative grid max-h-96 min-w-0 flex-1 overflow-y-auto">
-      {slash && (
+      {overlay && (
+        <div className={classNames("pointer-events-none col-start-1 row-start-1", metrics)}>
+          {overlay}
+        </div>
+      )}
+      {slash && !overlay && (
         <div aria-hidden className={classNames("col-start-1 row-start-1", metrics)}>
           <span className="text-interactive-text">{slash.command}</span>
           {slash.rest}
@@ -39,7 +46,8 @@ export function ComposerText(props: ComposerTextProps) {
         aria-describedby={suggestion ? hintId : undefined}
         rows={1}
         value={text}
-        placeholder={props.placeholder}
+        placeholder={overlay ? "" : props.placeholder}
+        readOnly={Boolean(overlay)}
         onChange={({ target }) => props.onText(target.value, target.selectionEnd)}
         onSelect={({ currentTarget }) => props.onCaret(currentTarget.selectionEnd)}
         onKeyDown={props.onKeyDown}
@@ -52,7 +60,8 @@ export function ComposerText(props: ComposerTextProps) {
         className={classNames(
           "field-sizing-content col-start-1 row-start-1 w-full resize-none overflow-hidden bg-transparent outline-none placeholder:text-muted",
           metrics,
-          slash && "text-transparent caret-(--vm-text-primary)",
+          slash && !overlay && "text-transparent caret-(--vm-text-primary)",
+          overlay && "text-transparent caret-transparent selection:bg-transparent",
         )}
       />
       {suggestion && (

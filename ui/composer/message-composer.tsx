@@ -28,6 +28,11 @@ import { QuotedText } from "./attachments/quoted-text.tsx";
 import { useComposerCompletion } from "./completion/use-composer-completion.tsx";
 import { type ComposerCommand, commandCall } from "./composer-command.ts";
 import { ComposerText } from "./composer-text.tsx";
+import { DictationControl } from "./dictation/dictation-control.tsx";
+import { DictationNotice } from "./dictation/dictation-notices.tsx";
+import { HeardText } from "./dictation/heard-text.tsx";
+import { ListeningIndicator } from "./dictation/listening-indicator.tsx";
+import { useComposerDictation } from "./dictation/use-composer-dictation.ts";
 import { SendStopButton } from "./send-stop-button.tsx";
 import { withAppended, withMention, withText } from "./text-edits.ts";
 
@@ -121,20 +126,23 @@ function WritableComposer(props: MessageComposerProps) {
     if (props.autoFocus) area.current?.focus();
   }, [draftKey]);
 
-  const hasContent =
-    text.trim() !== "" || attachments.items.some(({ status }) => status === "ready");
-  const canSend =
-    (model !== undefined || Boolean(props.anyModel)) && !attachments.uploading && hasContent;
-  const call = commandCall(text, commands);
-  const submit = () => {
+  const dictation = useComposerDictation({ text, area, edit, submit: (next) => submit(next) });
+  const { written } = dictation;
+  const hasFile = attachments.items.some(({ status }) => status === "ready");
+  const canSend = (message: string) =>
+    (model !== undefined || Boolean(props.anyModel)) &&
+    !attachments.uploading &&
+    (message.trim() !== "" || hasFile);
+  const submit = (message: string) => {
+    const call = commandCall(message, commands);
     if (call) {
       edit("", 0);
       call.command.run?.(call.args);
-    } else if (canSend) {
+    } else if (canSend(message)) {
       // The page takes the words over, and gives them back when they couldn't be sent.
       edit("", 0);
       setAnswerWith(null);
-      props.onSubmit(text.trim(), answerWith ? { answerWith: answerWith.value } : undefined);
+      props.onSubmit(message.trim(), answerWith ? { answerWith: answerWith.value } : undefined);
     }
   };
 
@@ -147,9 +155,10 @@ function WritableComposer(props: MessageComposerProps) {
     onModel: answerModels.length ? setAnswerWith : undefined,
     onChange: edit,
   });
-  const suggestion = !text && !streaming ? (props.suggestion ?? null) : null;
+  const suggestion = !text && !streaming && !dictation.anchor ? (props.suggestion ?? null) : null;
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (dictation.onKeyDown(event)) return;
     props.onKeyDown?.(event);
     if (event.defaultPrevented) return;
     const { key, shiftKey } = event;
@@ -166,7 +175,7 @@ function WritableComposer(props: MessageComposerProps) {
     }
     if (key === "Enter" && !shiftKey) {
       event.preventDefault();
-      submit();
+      submit(text);
     }
   };
 
@@ -205,15 +214,18 @@ function WritableComposer(props: MessageComposerProps) {
     </>
   );
   const sendButton = (
-    <SendStopButton
-      variant={variant}
-      compact={compact}
-      streaming={streaming}
-      canSend={canSend}
-      canRun={call !== null}
-      onSend={submit}
-      onStop={onStop}
-    />
+    <>
+      <SendStopButton
+        variant={variant}
+        compact={compact}
+        streaming={streaming}
+        canSend={canSend(written)}
+        canRun={commandCall(written, commands) !== null}
+        onSend={() => (dictation.anchor ? dictation.stop({ send: true }) : submit(text))}
+        onStop={onStop}
+      />
+      {dictation.isAvailable && <DictationControl dictation={dictation} />}
+    </>
   );
   const placeholder =
     suggestion ?? props.placeholder ?? (variant === "new" ? "How can I help you today?" : "Reply");
@@ -221,6 +233,7 @@ function WritableComposer(props: MessageComposerProps) {
   return (
     <div className="relative">
       {props.above && <div className="absolute inset-x-0 bottom-full">{props.above}</div>}
+      <DictationNotice dictation={dictation} />
       {completion.list}
       <div
         className={classNames(
@@ -267,6 +280,7 @@ function WritableComposer(props: MessageComposerProps) {
             placeholder={placeholder}
             suggestion={suggestion}
             tall={variant === "new"}
+            overlay={dictation.anchor && <HeardText {...dictation} anchor={dictation.anchor} />}
             attributes={completion.attributes}
             onKeyDown={onKeyDown}
             onCaret={setCaret}
@@ -292,6 +306,9 @@ function WritableComposer(props: MessageComposerProps) {
           <span className="min-w-0 flex-1 truncate text-center text-muted text-sm narrow:invisible">
             {props.footerCenter}
           </span>
+          {(dictation.phase === "starting" || dictation.phase === "listening") && (
+            <ListeningIndicator levels={dictation.engine.levels} />
+          )}
           {props.footerEnd}
         </div>
       </div>
