@@ -88,7 +88,11 @@ test("a task shows what it plans, sees and makes", { timeout: 90_000 }, async ()
   await live.getByText("Finished").waitFor();
   await seen.waitFor({ state: "detached" });
   const made = page.getByRole("region", { name: "Files from this task" });
-  await made.getByRole("button", { name: /answer\.md/ }).waitFor();
+  await made.getByRole("button", { name: /answer\.md/ }).click();
+  const preview = page.getByRole("complementary", { name: "File preview" });
+  await preview.getByRole("button", { name: "Copy contents" }).waitFor();
+  await preview.getByRole("button", { name: "Close preview" }).click();
+  await progress.waitFor();
 
   // Older servers keep tasks apart from chats.
   await page.routeWebSocket(/.*/, (socket) => {

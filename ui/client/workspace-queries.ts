@@ -24,6 +24,14 @@ export function useWorkspaceFile(workspaceId: string, path: string) {
   });
 }
 
+/** For files that aren't text. */
+export function useWorkspaceFileBytes(workspaceId: string, path: string) {
+  return useQuery({
+    queryKey: [...queryKeys.workspace(workspaceId), "bytes", path],
+    queryFn: () => rpcClient.call("workspaces.fileBytes", { workspaceId, path }),
+  });
+}
+
 /** Asks nothing while there is no folder. */
 export function useGitStatus(workspaceId: string | null | undefined) {
   const id = workspaceId ?? "";

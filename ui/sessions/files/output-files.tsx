@@ -27,7 +27,7 @@ export function OutputFiles({ files, ...rest }: OutputFilesProps) {
 }
 
 function OutputFileCard({ file, folder, onOpen }: OutputFileProps) {
-  const action = outputFileActionLabels[outputFileAction(folder)];
+  const action = outputFileActionLabels[outputFileAction(folder, file.name)];
   return (
     <button
       type="button"
@@ -45,7 +45,7 @@ function OutputFileCard({ file, folder, onOpen }: OutputFileProps) {
 
 /** One of a list's files, on a row of its own. */
 export function OutputFileRow({ file, folder, onOpen }: OutputFileProps) {
-  const action = outputFileActionLabels[outputFileAction(folder)];
+  const action = outputFileActionLabels[outputFileAction(folder, file.name)];
   return (
     <button
       type="button"

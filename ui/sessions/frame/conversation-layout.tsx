@@ -1,6 +1,7 @@
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import type { ComponentProps, ReactNode } from "react";
 import { isNarrow } from "../../client/narrow-window.ts";
+import { FilePreviewPanel } from "../../code-panes/files/file-preview-panel.tsx";
 import { ArtifactPanel } from "../../conversation/artifacts/artifact-panel.tsx";
 import { ImageRefProvider } from "../../conversation/markdown/image-refs-provider.tsx";
 import { StatusLine } from "../../conversation/status-line.tsx";
@@ -37,9 +38,9 @@ const columnClass = "mx-auto w-full max-w-[calc(var(--vm-transcript-max)+48px)] 
 export function ConversationLayout(props: ConversationLayoutProps) {
   const { sessionId, page, folder, beside, header, aside, line, composer, ...transcript } = props;
   const { live, attachments } = page;
-  const { artifact, showsSideChats, sideChatOpen } = beside;
+  const { artifact, file, showsSideChats, sideChatOpen } = beside;
   const { ref, hasRoom } = useRoomForAside();
-  const shownAside = live.status === "ready" && aside;
+  const shownAside = live.status === "ready" && !file && aside;
   return (
     <SessionContexts page={page} root={folder?.root ?? null}>
       <div className="relative flex min-h-0 flex-1">
@@ -48,6 +49,9 @@ export function ConversationLayout(props: ConversationLayoutProps) {
             <ArtifactPanel state={artifact} summary={live.artifacts[artifact.artifactId]} />
           </ImageRefProvider>
         )}
+        {folder && file && (
+          <FilePreviewPanel folder={folder} file={file} onClose={beside.closeFile} />
+        )}
         <FileDropZone
           onFiles={(files) => attachments.add(files)}
           className={classNames(
@@ -55,6 +59,7 @@ export function ConversationLayout(props: ConversationLayoutProps) {
             artifact && !artifact.expanded && "mr-[calc(62%+16px)] narrow:hidden",
             // What lies under the side chats keeps its place, and can't be reached.
             showsSideChats && (sideChatOpen.fullscreen ? "invisible" : "narrow:invisible"),
+            file && "mr-[calc(50%+16px)] narrow:hidden",
           )}
         >
           {header}
