@@ -45,12 +45,12 @@ export function useSessionMove({ id, status, workspaceId }: SessionSummary) {
     if (from !== workspaceId) moved(from);
   }, [workspaceId]);
 
-  const isRunning = status === "running";
+  const isBusy = status === "running" || status === "waiting";
   useEffect(() => {
-    if (isRunning || !waiting) return;
+    if (isBusy || !waiting) return;
     const timer = setTimeout(() => setWaiting(null), staleWaitingMs);
     return () => clearTimeout(timer);
-  }, [isRunning, waiting]);
+  }, [isBusy, waiting]);
 
   return {
     /** Where it goes when its reply ends. */
