@@ -1,4 +1,4 @@
-import { randomInt, randomUUID } from "node:crypto";
+import { createHash, randomInt, randomUUID } from "node:crypto";
 import type { SavedImageWorkflow } from "@velmora/protocol/images";
 import { arr, num, parseJson, rec, str } from "../../loose-values.ts";
 import {
@@ -138,8 +138,10 @@ export class ComfyClient {
 
   /** Answers the name by which a `LoadImage` node finds the picture. */
   async upload({ name, mime, bytes }: ImageInput, signal?: AbortSignal): Promise<string> {
+    // Jobs that run at once may each have a "mask.png", and the server keeps one file of a name.
+    const filename = `${createHash("sha256").update(bytes).digest("hex").slice(0, 16)}-${name}`;
     const form = multipart([
-      { name: "image", filename: name, mime, bytes },
+      { name: "image", filename, mime, bytes },
       { name: "type", value: "temp" },
       { name: "subfolder", value: UPLOAD_FOLDER },
       { name: "overwrite", value: "true" },

@@ -187,7 +187,8 @@ test("workflows are sent the pictures that they take, as they take them", async 
     expect.objectContaining({ type: "video" }),
   );
   const names = ["64x64.png", "mask.png", "8x8.png", "9x9.png"];
-  expect(uploaded().map(({ name }) => name)).toEqual(names);
+  // What is in it begins the name, so that jobs which run at once keep theirs apart.
+  expect(uploaded().map(({ name }) => name.replace(/^[0-9a-f]{16}-/, ""))).toEqual(names);
 });
 
 test("the health check tells ComfyUI from other servers", async () => {

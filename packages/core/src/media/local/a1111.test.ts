@@ -14,7 +14,8 @@ async function painter(preset: string, options?: A1111Options) {
   const paint = (request: Partial<ImageRequest> = {}) =>
     allOf(adapter.generate(madeRequest({ model: "mymodel.safetensors", ...request })));
   const routes = () => server.log.map(({ url }) => url.pathname.replace("/sdapi/v1/", ""));
-  return { adapter, server, paint, routes };
+  const jobs = () => server.log.filter(({ method }) => method === "POST");
+  return { adapter, server, paint, routes, jobs };
 }
 
 const picture = (width: number, height: number) => ({
@@ -83,7 +84,7 @@ test("a picture comes with what is seen of it on the way", async () => {
   ];
   const info = JSON.stringify({ all_seeds: [7, 9], sd_model_name: "folder_mymodel" });
   const json = { images: [`data:image/png;base64,${png}`, png, png], info };
-  const { paint, server } = await painter("a1111", { looks, result: { json } });
+  const { paint, jobs } = await painter("a1111", { looks: [{}, ...looks], result: { json } });
   const bytes = new Uint8Array(madePng(8, 8));
   expect(await paint({ count: 2, loras: [{ name: "detail", weight: 0.8 }] })).toEqual([
     { type: "loading" },
@@ -94,19 +95,19 @@ test("a picture comes with what is seen of it on the way", async () => {
     { type: "image", bytes, seed: 9 },
     { type: "finish", reason: "done" },
   ]);
-  expect(server.log[0]?.json).toMatchObject({
+  expect(jobs()[0]?.json).toMatchObject({
     ...{ prompt: "A lighthouse <lora:detail:0.8>", seed: -1, batch_size: 2 },
     override_settings: { sd_model_checkpoint: "mymodel.safetensors" },
   });
 });
 
 test("an edit keeps its picture's size, and changes what is white", async () => {
-  const { paint, server } = await painter("a1111");
+  const { paint, jobs } = await painter("a1111");
   const mask = picture(640, 512);
   const capabilities = { ...HOSTED_DEFAULTS, sizes: SQUARE };
   await paint({ references: [picture(640, 512)], mask, capabilities });
-  expect(server.log[0]).toMatchObject({ url: { pathname: "/sdapi/v1/img2img" } });
-  expect(server.log[0]?.json).toMatchObject({
+  expect(jobs()[0]).toMatchObject({ url: { pathname: "/sdapi/v1/img2img" } });
+  expect(jobs()[0]?.json).toMatchObject({
     ...{ width: 640, height: 512, denoising_strength: 0.6, inpainting_mask_invert: 0 },
     mask: Buffer.from(mask.bytes).toString("base64"),
   });
@@ -171,9 +172,10 @@ test.each([
   expect(await paint()).toMatchObject([{ reason: "error", error: { message } }]);
 });
 
-test("a job is stopped at the server", async () => {
-  const stopped = async (preset: string) => {
-    const looks = Array(10_000).fill({ progress: 0.1, state: { job_count: 1, sampling_steps: 9 } });
+test("a job is stopped at the server, and nobody else's", async () => {
+  const stopped = async (preset: string, before: object = {}) => {
+    const state = { job_count: 1, sampling_steps: 9, job_timestamp: "20260102120000" };
+    const looks = [before, ...Array(10_000).fill({ progress: 0.1, state })];
     const { paint, routes } = await painter(preset, { looks });
     const stop = new AbortController();
     const events = paint({ signal: stop.signal });
@@ -184,7 +186,9 @@ test("a job is stopped at the server", async () => {
   };
   const webui = await stopped("a1111");
   await expect.poll(webui).toContain("interrupt");
-  // It stops by itself, and an interrupt could hit somebody else's job.
+  const busy = { state: { job_count: 1, job_timestamp: "20260102120000" } };
+  expect((await stopped("a1111", busy))()).not.toContain("interrupt");
+  // It stops by itself.
   expect((await stopped("koboldcpp"))()).not.toContain("interrupt");
 });
 

@@ -58,11 +58,8 @@ export function createA1111(
     },
     generate: (request) =>
       guardImages(request, instance, () => {
-        const events = generate(instance, call, request, pollMs);
-        if (!flavor.interrupt) return events;
-        return stopOnAbort(events, request.signal, (signal) => [
-          call("interrupt", { method: "POST", signal }),
-        ]);
+        const events = () => generate(instance, call, request, pollMs);
+        return flavor.interrupt ? interruptible(call, request.signal, events) : events();
       }),
     ...(flavor.free && {
       free: async (signal) => {
@@ -90,6 +87,31 @@ async function healthIn(
   const models = arr(parseJson(await response.text()));
   const warnings = models.length > 0 ? [] : [`${instance.name} has no image model loaded.`];
   return { ok: true, latencyMs, warnings };
+}
+
+/** `interrupt` ends whatever runs, which may be the job of somebody else. */
+async function* interruptible(
+  call: Call,
+  signal: AbortSignal,
+  generate: () => AsyncIterable<ImageEvent>,
+): AsyncGenerator<ImageEvent, void, undefined> {
+  const others = await runningJob(call, signal);
+  yield* stopOnAbort(generate(), signal, (limit) => [
+    runningJob(call, limit).then((job) =>
+      job === null || job === others
+        ? undefined
+        : call("interrupt", { method: "POST", signal: limit }),
+    ),
+  ]);
+}
+
+/** The server knows its job by when it began; null while it does nothing. */
+async function runningJob(call: Call, signal: AbortSignal): Promise<string | null> {
+  const response = await call("progress?skip_current_image=true", { signal }).catch(
+    () => undefined,
+  );
+  const state = rec(rec(parseJson((await response?.text().catch(() => "")) ?? "")).state);
+  return num(state.job_count) ? (str(state.job_timestamp) ?? "") : null;
 }
 
 async function* generate(

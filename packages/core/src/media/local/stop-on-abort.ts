@@ -9,11 +9,11 @@ const STOP_TIMEOUT_MS = 5000;
 export async function* stopOnAbort(
   events: AsyncIterable<ImageEvent>,
   signal: AbortSignal,
-  stop: (limit: AbortSignal) => readonly Promise<Response>[],
+  stop: (limit: AbortSignal) => readonly Promise<Response | undefined>[],
 ): AsyncGenerator<ImageEvent, void, undefined> {
   const tell = () => {
     for (const request of stop(AbortSignal.timeout(STOP_TIMEOUT_MS))) {
-      request.then((response) => response.body?.cancel()).catch(() => {});
+      request.then((response) => response?.body?.cancel()).catch(() => {});
     }
   };
   signal.addEventListener("abort", tell, { once: true });

@@ -76,8 +76,9 @@ test("ids of other providers are refused, and a draft is only tried out", async 
   await expect(save("u-abcdefghij")).rejects.toThrow(`can't be a provider id: choose another.`);
   expect(secrets.has("image-provider-openai")).toBe(false);
 
+  // The address may be pasted as the service's own pages write it.
   const { status, models } = await registry.test(
-    draft(server.url, { apiKeyFromProvider: "openai" }),
+    draft(`${server.url}/v1/`, { apiKeyFromProvider: "openai" }),
   );
   expect([status.ok, models.length]).toEqual([true, 1]);
   expect(await registry.test(draft(server.url))).toMatchObject({
