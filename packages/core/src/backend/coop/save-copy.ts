@@ -23,9 +23,9 @@ export async function keepCoopCopy(
   sessionId: string,
   userId: string,
 ): Promise<void> {
-  const { sessions } = services;
-  const summary = await sessions.get(sessionId);
+  const summary = await services.sessions.get(sessionId);
   if (!summary) return;
-  const { messages } = await sessions.branch(sessionId);
+  // With what was written so far of a reply that goes on.
+  const { messages } = await services.chat.snapshot(sessionId);
   await saveCoopCopy(services, userId, messages, summary.title || "Untitled");
 }

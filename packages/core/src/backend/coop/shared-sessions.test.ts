@@ -24,6 +24,11 @@ test("an owner works with an account and with a guest from another computer", as
   const bobHears = bob.hear("sessions.changed");
   const gone = "That conversation no longer exists.";
   await expect(bob.call("coop.state", here)).rejects.toThrow(gone);
+  const strangers = { ...here, userIds: [bobId, "nobody"] };
+  await expect(ada.call("coop.add", { ...strangers, role: "editor" })).rejects.toThrow(
+    "isn’t on this server",
+  );
+  expect(await ada.call("coop.state", here)).toBeNull();
   const added = await ada.call("coop.add", { ...here, userIds: [bobId], role: "editor" });
   expect(added.participants.map(({ name, role }) => [name, role])).toEqual([
     ["Ada", "host"],
@@ -31,6 +36,10 @@ test("an owner works with an account and with a guest from another computer", as
   ]);
   await until(() => expect(bobHears).toMatchObject([{ title: "Trip", coop: { role: "editor" } }]));
   await expect(carl.call("sessions.subscribe", { id: sessionId })).rejects.toThrow(gone);
+  await ada.call("sessions.update", { id: sessionId, title: "Journey" });
+  await until(() =>
+    expect(bobHears.at(-1)).toMatchObject({ title: "Journey", coop: { role: "editor" } }),
+  );
 
   // Somebody with the link waits until the host lets them in.
   const { url } = await ada.call("coop.invite", here);
@@ -38,7 +47,7 @@ test("an owner works with an account and with a guest from another computer", as
   const link = await eve.connect(url);
   await expect(link.call("coop.subscribe", {})).rejects.toMatchObject(refusal("forbidden"));
   const welcome = await link.hello();
-  expect(welcome).toMatchObject({ admitted: false, hostName: "Ada", title: "Trip" });
+  expect(welcome).toMatchObject({ admitted: false, hostName: "Ada", title: "Journey" });
   await expect(link.call("coop.state", {})).rejects.toMatchObject(refusal("forbidden"));
   await expect(link.hello()).rejects.toThrow("Already said hello.");
   const door = await ada.call("coop.state", here);
@@ -96,7 +105,7 @@ test("an owner works with an account and with a guest from another computer", as
   await ada.call("coop.end", here);
   expect(await ada.call("coop.state", here)).toBeNull();
   await expect(bob.call("sessions.subscribe", { id: sessionId })).rejects.toThrow(gone);
-  expect(await bob.call("sessions.list", {})).toMatchObject([{ title: "Trip (co-op)" }]);
+  expect(await bob.call("sessions.list", {})).toMatchObject([{ title: "Journey (co-op)" }]);
   expect(await carl.call("sessions.list", {})).toEqual([]);
   expect(errors).toEqual([]);
 });

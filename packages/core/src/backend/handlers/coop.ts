@@ -51,15 +51,15 @@ export const coopHandlers: HandlerFamily = (services) => {
     "coop.add": async ({ sessionId, userIds, role }, context) => {
       const by = await hostOfWhole(sessionId, context, "coop.add");
       if (!onServer) throw appError("unsupported", "Send an invite link to bring someone in.");
-      coop.start(sessionId);
       const known = new Set(teammates(services, me(context).id).map(({ userId }) => userId));
       if (coop.participants.list(sessionId).length + userIds.length > MAX_GUESTS) {
         throw appError("invalid_request", "A co-op session has room for four people in all.");
       }
-      for (const userId of userIds) {
-        if (!known.has(userId)) throw appError("not_found", "That person isn’t on this server.");
-        coop.addAccount(sessionId, userId, role);
+      if (!userIds.every((userId) => known.has(userId))) {
+        throw appError("not_found", "That person isn’t on this server.");
       }
+      coop.start(sessionId);
+      for (const userId of userIds) coop.addAccount(sessionId, userId, role);
       return stateAfter(services, sessionId, by);
     },
 
@@ -140,7 +140,8 @@ export const coopHandlers: HandlerFamily = (services) => {
       return { ok: true };
     },
 
-    "coop.join": ({ invite, models }, context) => coopGateway.join(me(context).id, invite, models),
+    "coop.join": ({ invite, models }, context) =>
+      coopGateway.join(me(context).id, invite, models, context.signal),
   };
 };
 

@@ -1,6 +1,7 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { fileOrThrow, me, projectOrThrow } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
+import { announceSession } from "../sessions/announce-session.ts";
 
 export const projectHandlers: HandlerFamily = (services) => {
   const { projects, files, sessions, broadcasts } = services;
@@ -39,7 +40,7 @@ export const projectHandlers: HandlerFamily = (services) => {
       projectsChanged(userId);
       for (const { id: sessionId } of inProject) {
         const session = await sessions.get(sessionId);
-        if (session) broadcasts.sessionChanged(userId, session);
+        if (session) announceSession(services, session);
       }
       broadcasts.emitToUser(userId, "memory.changed", {});
       return { ok: true };

@@ -85,7 +85,9 @@ export class SessionAccess {
     const { sessions, broadcasts, connections } = this.#services;
     if (sessionId === undefined) {
       const all = await sessions.list({ userId, archived: "all", limit: 10_000 });
-      for (const summary of all) broadcasts.sessionChanged(userId, summary);
+      for (const summary of all) {
+        broadcasts.sessionChanged(userId, await coopView(this.#services, summary, userId));
+      }
     }
     for (const connection of [...connections].filter(isOf(userId))) {
       const followed = [...connection.subscriptions];

@@ -4,7 +4,7 @@ import type { AppContract } from "@velmora/protocol/rpc/contract";
 import { appError, type HandlerInput } from "@velmora/protocol/rpc/jsonrpc";
 import type { SessionPatch } from "../../sessions/session-repo.ts";
 import type { SessionOverrides, SessionRow } from "../../sessions/session-row.ts";
-import { coopView, updateOwnView } from "../coop/coop-views.ts";
+import { coopView, notifyParticipants, updateOwnView } from "../coop/coop-views.ts";
 import { me, projectOrThrow, refuseHiddenModel } from "../handler-checks.ts";
 import type { CallContext } from "../handler-family.ts";
 import type { Services } from "../services.ts";
@@ -37,6 +37,7 @@ export async function updateSession(
 
   const view = await coopView(services, updated, userId);
   broadcasts.sessionChanged(userId, view);
+  if (title !== undefined) await tellGuests(services, updated);
   if (archived) chat.browserChanged(id, "archived");
   else if (title !== undefined) chat.browserChanged(id, "renamed");
   if (remoteControl !== undefined) await sessionAccess.syncRemoteAccess(userId, id);
@@ -45,6 +46,14 @@ export async function updateSession(
     broadcasts.emitToUser(userId, "projects.changed", {});
   }
   return view;
+}
+
+/** Guests see the session under its new name, here and on other computers. */
+async function tellGuests(services: Services, { id, title }: SessionSummary): Promise<void> {
+  const { coop, chat } = services;
+  if (!coop.isShared(id)) return;
+  chat.notify(id, { type: "title", title });
+  await notifyParticipants(services, id, coop.guestAccounts(id));
 }
 
 async function check(

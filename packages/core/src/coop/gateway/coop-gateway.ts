@@ -70,11 +70,12 @@ export class CoopGateway {
     this.#operations = this.#madeOperations();
   }
 
+  /** @param cancelled ends the attempt, also while the host doesn't answer */
   join(
     userId: string,
     invite: string,
     models: ModelsChoice,
-    model: string | null = null,
+    cancelled: AbortSignal = this.#stop.signal,
   ): Promise<Joined> {
     const { relayUrl, rights } = this.#deps;
     const url = relayUrl();
@@ -90,11 +91,11 @@ export class CoopGateway {
       if (known?.link) return joined(known, known.link.fingerprint);
       const about = { userId, relayUrl: url, roomId, hostName, title, mode };
       const mirror = new Mirror(this.#provisional(about), models);
-      mirror.lending.chose(models, model);
+      mirror.lending.chose(models, null);
       // Two connections of one computer would push each other out of the room.
       known?.retries.abort();
       try {
-        return joined(mirror, await this.#enter(mirror, secret));
+        return joined(mirror, await this.#enter(mirror, secret, cancelled));
       } catch (error) {
         if (known) this.#resume(known);
         throw error;
@@ -182,16 +183,17 @@ export class CoopGateway {
   }
 
   /** Joins with an invite; answers the words that guest and host compare. */
-  async #enter(mirror: Mirror, secret: string): Promise<readonly string[]> {
+  async #enter(mirror: Mirror, secret: string, cancelled: AbortSignal): Promise<readonly string[]> {
     const { secrets } = this.#deps;
     const { userId, roomId, pskSecret } = mirror.membership;
     try {
-      const link = await this.#connector.reach(mirror, secret, this.#stop.signal);
+      const signal = AbortSignal.any([this.#stop.signal, cancelled]);
+      const link = await this.#connector.reach(mirror, secret, signal);
       // Only now: one that doesn't open the room must not replace one that does.
       await secrets.set(pskSecret, secret);
       if (mirror.lending.choice === null) await recallChoice(mirror, secrets);
       else await keepChoice(mirror, secrets);
-      const welcome = await this.#connector.greet(mirror, link);
+      const welcome = await this.#connector.greet(mirror, link, signal);
       if (mirror.ended || mirror.link !== link) throw new CoopError("room_closed", "Gone again.");
       const session = hostsSession(welcome);
       const id = mirrorId(roomId, session.hostSessionId, this.#deps.rights && userId);

@@ -1,5 +1,5 @@
 import { CoopContract, type CoopHello, type CoopWelcome } from "@velmora/protocol/coop-contract";
-import type { EventPayload } from "@velmora/protocol/rpc/jsonrpc";
+import { appError, type EventPayload } from "@velmora/protocol/rpc/jsonrpc";
 import { PeerContract } from "@velmora/protocol/rpc/peer-contract";
 import { createRpcClient } from "@velmora/protocol/rpc/rpc-client";
 import { type RpcServerHandle, serveRpc } from "@velmora/protocol/rpc/serve-rpc";
@@ -8,6 +8,7 @@ import type { GuestPort } from "../../relay/coop-transport.ts";
 import { type Lane, lanes } from "../lanes/lanes.ts";
 import { type Caller, strictClient } from "../lanes/strict-client.ts";
 import type { PeerHandlers } from "../peer-lane/peer-handlers.ts";
+import { NOT_IN_TIME } from "./join-failure.ts";
 
 type HostEvent<Name extends keyof typeof CoopContract.events> = EventPayload<
   typeof CoopContract,
@@ -38,6 +39,8 @@ export interface HostLinkOptions {
 }
 
 const GREETING_TIMEOUT_MS = 30_000;
+/** Longer than a host takes for anything, such as copying a folder for a track. */
+const CALL_TIMEOUT_MS = 120_000;
 
 /**
  * The connection to the host of a joined session. It comes back by itself after a gap, but nothing
@@ -53,7 +56,9 @@ export class HostLink {
     this.#channel = channel;
     const { coop, peer } = lanes(channel);
     const onClose = (handler: () => void) => this.#gaps.add(handler);
-    const client = strictClient(CoopContract, createRpcClient(CoopContract, { ...coop, onClose }));
+    const client = inTime(
+      strictClient(CoopContract, createRpcClient(CoopContract, { ...coop, onClose })),
+    );
     this.client = client;
     client.on("session.event", (event) => listener.runEvent(event));
     client.on("child.event", (event) => listener.childEvent(event));
@@ -95,8 +100,9 @@ export class HostLink {
     return this.#channel.fingerprint;
   }
 
-  async greet(hello: CoopHello): Promise<CoopWelcome> {
-    const signal = AbortSignal.timeout(GREETING_TIMEOUT_MS);
+  async greet(hello: CoopHello, cancelled?: AbortSignal): Promise<CoopWelcome> {
+    const limit = AbortSignal.timeout(GREETING_TIMEOUT_MS);
+    const signal = cancelled ? AbortSignal.any([limit, cancelled]) : limit;
     const welcome = await this.client.call("coop.hello", hello, { signal });
     if (welcome.admitted) this.#channel.letIn();
     return welcome;
@@ -117,6 +123,22 @@ export class HostLink {
     this.#gaps.tell();
     this.#channel.close();
   }
+}
+
+/** A host that is there but never answers keeps nobody waiting. */
+function inTime(client: Caller<typeof CoopContract>): Caller<typeof CoopContract> {
+  return {
+    on: client.on,
+    call: async (method, input, options) => {
+      if (options?.signal) return client.call(method, input, options);
+      const signal = AbortSignal.timeout(CALL_TIMEOUT_MS);
+      try {
+        return await client.call(method, input, { signal });
+      } catch (error) {
+        throw signal.aborted ? appError("timeout", NOT_IN_TIME) : error;
+      }
+    },
+  };
 }
 
 interface PeerServing {

@@ -1,7 +1,7 @@
 import { appError, RpcError, RpcErrorCode } from "@velmora/protocol/rpc/jsonrpc";
 import { CoopError } from "../../relay/coop-error.ts";
 
-const NOT_IN_TIME = "The host’s Velmora didn’t answer in time. Try again while it’s open.";
+export const NOT_IN_TIME = "The host’s Velmora didn’t answer in time. Try again while it’s open.";
 
 /** Why somebody couldn't join, in words for them. What the host itself answered stays as it is. */
 export function joinFailure(error: unknown): unknown {

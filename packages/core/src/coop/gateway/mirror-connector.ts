@@ -58,12 +58,12 @@ export class MirrorConnector {
   }
 
   /** To be done on every new connection. */
-  async greet(mirror: Mirror, link: HostLink): Promise<CoopWelcome> {
+  async greet(mirror: Mirror, link: HostLink, signal?: AbortSignal): Promise<CoopWelcome> {
     const { profile, version } = this.#deps;
     const { name, avatar } = await profile(mirror.membership.userId);
     const { models, model } = mirror.lending;
     const hello = { name: cutText(name, MAX_NAME), avatar, models, model, version };
-    const welcome = await link.greet(hello);
+    const welcome = await link.greet(hello, signal);
     mirror.welcome = welcome;
     mirror.admitted = welcome.admitted;
     if (welcome.memberSecret) await this.#keep(mirror, welcome.memberSecret);

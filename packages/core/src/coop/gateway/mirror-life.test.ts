@@ -83,6 +83,39 @@ test("the host’s end leaves guests a copy with its pictures", async () => {
   expect((await guest.services.blobs.read(file.blob)).toString()).toBe("picture");
 });
 
+test("a session that ends in the middle of a reply leaves guests what was written so far", async () => {
+  const {
+    bob,
+    ada,
+    hosted,
+    join: enter,
+    host,
+  } = await trialShared({
+    hosts: [
+      { match: { last: "slowly" }, reply: [{ text: "Once upon a" }, { fault: "silence" }] },
+      { reply: [{ text: "From Ada’s model." }] },
+    ],
+  });
+  const id = await enter();
+  await ada.call("sessions.update", { id: hosted, title: "Tales" });
+  await until(async () =>
+    expect(await bob.call("sessions.list", {})).toMatchObject([{ title: "Tales" }]),
+  );
+  await bob.call("sessions.subscribe", { id });
+  const events = bob.hear("session.event");
+  await ada.call("chat.send", { sessionId: hosted, parts: words("Tell it slowly.") });
+  await until(() => expect(events.map(({ event }) => event.type)).toContain("delta"));
+  await ada.call("coop.end", { sessionId: hosted });
+  await until(async () => {
+    const [copy] = await bob.call("sessions.list", {});
+    expect(copy?.title).toBe("Tales (co-op)");
+    const { messages } = await bob.call("sessions.subscribe", { id: copy?.id ?? "" });
+    expect(textsOf(messages).at(-1)).toBe("Once upon a");
+  });
+  await ada.call("chat.stop", { sessionId: hosted });
+  expect(host.errors).toEqual([]);
+});
+
 test("a guest whose admission was lost on the way still gets the secret with which they come back", async () => {
   const { bob, guest, relay, knock, admit } = await trialShared();
   const id = await knock();

@@ -138,6 +138,9 @@ export class Mirror {
   }
 
   eventHere(event: RunEvent): RunEvent {
+    if (event.type === "title") {
+      return { ...event, title: this.membership.localTitle ?? event.title };
+    }
     if (event.type !== "presence") return event;
     return { ...event, participants: this.participantsHere(event.participants) };
   }

@@ -40,7 +40,9 @@ export async function scriptedHost(relayUrl: string, handlers: HostHandlers = {}
   onTestFinished(() => room.close());
   const sessionId = newId();
   const guests: ScriptedGuest[] = [];
+  let left = 0;
   room.onPeer((channel) => {
+    channel.onClose(() => left++);
     const keyId = keyIdOf(channel.remoteKey);
     const participantId = peerParticipant(keyId);
     const { coop, peer } = lanes(channel);
@@ -65,6 +67,8 @@ export async function scriptedHost(relayUrl: string, handlers: HostHandlers = {}
   return {
     sessionId,
     invite: makeInviteUrl(place.roomId, secret, { hostName: "M", title: "T", mode: "chat" }),
+    /** Everybody who came has gone again. */
+    isLeft: () => left === guests.length,
     /** The last one who came. */
     guest: (): ScriptedGuest => {
       const guest = guests.at(-1);

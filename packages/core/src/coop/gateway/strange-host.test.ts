@@ -1,6 +1,6 @@
 import { lentToolName, peerModelRef } from "@velmora/protocol/coop";
 import type { SessionSnapshot, SessionSummary } from "@velmora/protocol/domain";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { programConnector } from "../../connectors/trial-connectors.ts";
 import { madeMessage } from "../../sessions/made-message.ts";
 import { newId } from "../../store/new-id.ts";
@@ -48,6 +48,28 @@ test("a host gets none of the guest’s models that they didn’t choose, and no
     "fulfilled",
     "fulfilled",
   ]);
+});
+
+test("a host that never answers keeps nobody waiting", async () => {
+  const relay = await trialMeetingPlace();
+  const guest = await trialComputer(relay, []);
+  const bob = await guest.person("Bob");
+  const silence = () => new Promise<never>(() => {});
+  const mute = await scriptedHost(relay.url, { "coop.hello": silence });
+  const cancel = new AbortController();
+  const joining = bob.call("coop.join", { invite: mute.invite }, { signal: cancel.signal });
+  await until(() => mute.guest());
+  cancel.abort();
+  await expect(joining).rejects.toThrow();
+  await until(() => expect(mute.isLeft()).toBe(true));
+  expect(await bob.call("sessions.list", {})).toEqual([]);
+
+  const host = await scriptedHost(relay.url, { "chat.stop": silence });
+  const { sessionId } = await bob.call("coop.join", { invite: host.invite });
+  const { timeout } = AbortSignal;
+  vi.spyOn(AbortSignal, "timeout").mockImplementation((ms) => timeout(Math.min(ms, 100)));
+  onTestFinished(() => void vi.restoreAllMocks());
+  await expect(bob.call("chat.stop", { sessionId })).rejects.toThrow("didn’t answer in time");
 });
 
 test("a host can’t make another connector call than the guest saw and allowed", async () => {

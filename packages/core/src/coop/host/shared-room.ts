@@ -187,8 +187,9 @@ export class SharedRoom {
 
   forward(seq: number, event: RunEvent): void {
     for (const guest of this.#guests.values()) {
-      // Somebody else's computer may have to answer, also while nobody there looks.
-      if (guest.subscribed || event.type === "pending") guest.emit("session.event", { seq, event });
+      // Also while nobody there looks: they may have to answer, and their sidebar shows the title.
+      const isForAll = event.type === "pending" || event.type === "title";
+      if (guest.subscribed || isForAll) guest.emit("session.event", { seq, event });
     }
   }
 
