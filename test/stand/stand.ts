@@ -45,6 +45,8 @@ export interface Stand {
   readonly backend: Backend;
   readonly models: ModelServer;
   readonly studio: Studio | undefined;
+  /** Of the desktop app whose windows the pages are. */
+  readonly shell: DesktopShell;
   /** The token of a new sign-in, for the browser's cookie or for `openWindow`. */
   signIn(username?: string): string;
   /** Ends the backend; every page loses its connection. */
@@ -94,7 +96,7 @@ export async function startStand({
   let backend = await startBackend();
   let isRunning = true;
 
-  const shell = new DesktopShell(folder);
+  const shell = new DesktopShell(folder, { isLocal });
   const host = await startWebHost({
     backend: () => (isRunning ? backend : null),
     door: desktop ? await desktopDoor(shell) : browserDoor(() => backend),
@@ -137,6 +139,7 @@ export async function startStand({
     },
     models: server,
     studio,
+    shell,
     signIn,
     stop,
     async start() {

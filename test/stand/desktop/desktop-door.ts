@@ -4,6 +4,7 @@ import { sendJson } from "@velmora/core/network/answers";
 import { build } from "esbuild";
 import type { Door } from "../door.ts";
 import type { DesktopShell } from "./desktop-shell.ts";
+import { THIS_COMPUTER } from "./this-computer.ts";
 
 /** The address of what makes a page a window of the desktop app. */
 export const BRIDGE_SCRIPT = "stand/bridge.js";
@@ -17,7 +18,7 @@ export async function desktopDoor(shell: DesktopShell): Promise<Door> {
   });
   const script = outputFiles[0]?.text ?? "";
   return {
-    client: () => ({ clientKind: "desktop" }),
+    client: () => ({ clientKind: "desktop", deviceId: THIS_COMPUTER.id }),
     token: () => shell.token,
     answer: async (request, response, path) => {
       if (path === `/${BRIDGE_SCRIPT}`) {

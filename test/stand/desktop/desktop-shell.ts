@@ -3,6 +3,8 @@ import { join } from "node:path";
 import { APP } from "@velmora/protocol/app";
 import { ComputerSettings } from "@velmora/protocol/computer";
 import type { DesktopBridge } from "@velmora/protocol/desktop-bridge";
+import { type DeviceLending, NO_LENDING } from "@velmora/protocol/device-lending";
+import { applyLending } from "../../../src/remote/lending/apply-lending.ts";
 
 type Groups = {
   readonly [Name in keyof DesktopBridge]?: DesktopBridge[Name] extends object
@@ -14,10 +16,18 @@ type Groups = {
 export class DesktopShell {
   /** Of the person's sign-in, which every window shares. */
   token: string | undefined;
+  /** What this computer lends the server. */
+  lending = NO_LENDING;
+  /** Told of each change to it. */
+  onLending: (lending: DeviceLending) => void = () => {};
   readonly #home: string;
+  readonly #connection: { mode: "local" | "server"; serverUrl: string | null };
 
-  constructor(home: string) {
+  constructor(home: string, { isLocal }: { isLocal: boolean }) {
     this.#home = home;
+    this.#connection = isLocal
+      ? { mode: "local", serverUrl: null }
+      : { mode: "server", serverUrl: "https://velmora.example" };
   }
 
   /** Of an operation like `folders.pick`; null for what this shell doesn't know. */
@@ -30,7 +40,7 @@ export class DesktopShell {
 
   readonly #answers: Groups = {
     connection: {
-      get: async () => ({ mode: "local", serverUrl: null }),
+      get: async () => this.#connection,
       check: async () => {
         throw new Error("No Velmora server answered there.");
       },
@@ -43,6 +53,14 @@ export class DesktopShell {
       },
       clear: async () => {
         this.token = undefined;
+      },
+    },
+    lending: {
+      get: async () => this.lending,
+      change: async (change) => {
+        this.lending = applyLending(this.lending, change);
+        this.onLending(this.lending);
+        return this.lending;
       },
     },
     lock: { canUseSystem: async () => false },

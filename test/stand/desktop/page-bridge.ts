@@ -5,6 +5,7 @@
  *     dispatchEvent(new CustomEvent("desktop:onMenu", { detail: "settings" }))
  */
 import { BACKEND_PORT, type DesktopBridge, PORT_CLOSED } from "@velmora/protocol/desktop-bridge";
+import { THIS_COMPUTER } from "./this-computer.ts";
 
 const ask = async (operation: string, args: readonly unknown[]) => {
   const body = JSON.stringify({ operation, args });
@@ -57,7 +58,7 @@ const groups =
 
 const fixed = {
   platform: "linux",
-  device: { id: "5f0c1d0e-7b1c-4f43-9d3e-0c5a2b6f7a11", name: "Ada’s laptop", platform: "linux" },
+  device: THIS_COMPUTER,
   hourCycle: null,
   addresses: { blobs: "api/blobs/", sandboxed: "./" },
   connect,

@@ -11,7 +11,7 @@ import { ConfirmDialog } from "../../../kit/confirm-dialog.tsx";
 import { IconButton } from "../../../kit/icon-button.tsx";
 import { IconTile, SETTING_LIST_ROW_CLASS } from "../../../kit/icon-tile.tsx";
 import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
-import { withoutScheme } from "../providers/without-scheme.ts";
+import { withoutScheme } from "../../servers/without-scheme.ts";
 import { type Trial, useTrial } from "../use-trial.ts";
 import { CUSTOM_SERVICE, presetFor, serviceDraft, serviceFormFromConfig } from "./service-form.ts";
 import { serviceTestText } from "./service-test-text.ts";

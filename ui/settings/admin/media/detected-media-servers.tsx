@@ -9,9 +9,9 @@ import { rpcClient } from "../../../client/rpc-client.ts";
 import { toastError } from "../../../client/toast-error.ts";
 import { Button } from "../../../kit/button.tsx";
 import { IconTile, SETTING_LIST_ROW_CLASS } from "../../../kit/icon-tile.tsx";
+import { withoutScheme } from "../../servers/without-scheme.ts";
 import { settingMeta } from "../../setting-meta.ts";
 import { SettingsSection } from "../../settings-section.tsx";
-import { withoutScheme } from "../providers/without-scheme.ts";
 import { draftFromDetectedServer, mediaProviderInput } from "./media-draft.ts";
 import { useTakenProviderIds } from "./media-provider-dialog.tsx";
 

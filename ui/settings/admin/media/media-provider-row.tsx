@@ -13,11 +13,11 @@ import { ConfirmDialog } from "../../../kit/confirm-dialog.tsx";
 import { IconButton } from "../../../kit/icon-button.tsx";
 import { IconTile } from "../../../kit/icon-tile.tsx";
 import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { HealthDot } from "../../servers/health-dot.tsx";
+import { ServerRow } from "../../servers/server-row.tsx";
+import { withoutScheme } from "../../servers/without-scheme.ts";
 import { enableProvider } from "../providers/enable-provider.ts";
 import { providerStatus } from "../providers/provider-health.ts";
-import { ProviderHealthDot } from "../providers/provider-health-dot.tsx";
-import { ServerRow } from "../providers/server-row.tsx";
-import { withoutScheme } from "../providers/without-scheme.ts";
 import { presetOfMediaProvider } from "./media-draft.ts";
 import { isOwnServer } from "./media-preset-chooser.tsx";
 
@@ -60,7 +60,7 @@ export function MediaProviderRow(props: MediaProviderRowProps) {
     <ServerRow
       tile={
         <IconTile icon={isOwnServer(preset) ? Server : Cloud}>
-          <ProviderHealthDot health={providerStatus(enabled, status)} checking={checking} />
+          <HealthDot health={providerStatus(enabled, status)} checking={checking} />
         </IconTile>
       }
       name={name}

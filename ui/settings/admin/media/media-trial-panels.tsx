@@ -3,6 +3,7 @@ import { type ReactNode, useState } from "react";
 import { blobUrl } from "../../../client/blob-url.ts";
 import { isAudioModel, isImageModel } from "../../../client/media-queries.ts";
 import { rpcClient } from "../../../client/rpc-client.ts";
+import { SoundPlayer } from "../../../conversation/media/sound/sound-player.tsx";
 import { Button } from "../../../kit/button.tsx";
 import { Notice } from "../../../kit/notice.tsx";
 import { Select } from "../../../kit/select.tsx";
@@ -61,10 +62,15 @@ export function MediaTrialPanels({ draft, models }: MediaTrialPanelsProps) {
           busyText="Making a sound…"
           make={(modelId) => rpcClient.call("imageProviders.trySound", request(modelId))}
         >
-          {({ blob, text, durationMs }) => (
+          {({ blob, mime, text, kind, seconds, durationMs }) => (
             <figure>
-              {/* biome-ignore lint/a11y/useMediaCaption: its words are its label */}
-              <audio controls src={blobUrl(blob)} aria-label={text} className="w-full" />
+              <SoundPlayer
+                sound={{
+                  ...{ id: blob, blob, mime, width: 0, height: 0, prompt: text },
+                  ...{ ref: "", modelName: "", kind: "audio", audioKind: kind },
+                  ...(seconds !== null && { seconds }),
+                }}
+              />
               <figcaption className="mt-1.5 text-sm text-muted">
                 {`Made in ${secondsText(durationMs)}`}
               </figcaption>

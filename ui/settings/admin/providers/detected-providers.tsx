@@ -3,10 +3,10 @@ import { RefreshCw } from "lucide-react";
 import { useDetectedProviders } from "../../../client/model-queries.ts";
 import { Button } from "../../../kit/button.tsx";
 import { SETTING_LIST_ROW_CLASS } from "../../../kit/icon-tile.tsx";
+import { withoutScheme } from "../../servers/without-scheme.ts";
 import { settingMeta } from "../../setting-meta.ts";
 import { SettingsSection } from "../../settings-section.tsx";
 import { ProviderTypeIcon } from "./provider-type-icon.tsx";
-import { withoutScheme } from "./without-scheme.ts";
 
 interface DetectedProvidersProps {
   onSetUp: (detected: DetectedProvider) => void;

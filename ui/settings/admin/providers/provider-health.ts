@@ -1,11 +1,7 @@
 import type { ProviderStatus } from "@velmora/protocol/models";
+import type { ServerHealth } from "../../servers/health-dot.tsx";
 
-export interface ProviderHealth {
-  tone: "muted" | "success" | "warning" | "danger";
-  label: string;
-}
-
-export function providerStatus(enabled: boolean, status?: ProviderStatus): ProviderHealth {
+export function providerStatus(enabled: boolean, status?: ProviderStatus): ServerHealth {
   if (!enabled) return { tone: "muted", label: "Disabled" };
   if (!status?.checkedAt) return { tone: "muted", label: "Not checked yet" };
   if (!status.ok) return { tone: "danger", label: "Unreachable" };

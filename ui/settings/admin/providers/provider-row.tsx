@@ -7,13 +7,13 @@ import { toastError } from "../../../client/toast-error.ts";
 import { useDialogState } from "../../../client/use-dialog-state.ts";
 import { IconButton } from "../../../kit/icon-button.tsx";
 import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { HealthDot } from "../../servers/health-dot.tsx";
+import { ServerRow } from "../../servers/server-row.tsx";
 import { enableProvider } from "./enable-provider.ts";
 import { providerDetails } from "./provider-details.ts";
 import { providerStatus } from "./provider-health.ts";
-import { ProviderHealthDot } from "./provider-health-dot.tsx";
 import { ProviderTypeIcon } from "./provider-type-icon.tsx";
 import { RemoveProviderDialog } from "./remove-provider-dialog.tsx";
-import { ServerRow } from "./server-row.tsx";
 import { ShareProviderDialog } from "./shares/share-provider-dialog.tsx";
 import { canShareProvider } from "./shares/share-request.ts";
 import { useProviderIdentity } from "./use-provider-identity.ts";
@@ -51,7 +51,7 @@ export function ProviderRow({ config, status, keyHint, onEdit }: ProviderRowProp
     <ServerRow
       tile={
         <ProviderTypeIcon type={type}>
-          <ProviderHealthDot health={providerStatus(isOn, status)} checking={checking} />
+          <HealthDot health={providerStatus(isOn, status)} checking={checking} />
         </ProviderTypeIcon>
       }
       name={name}

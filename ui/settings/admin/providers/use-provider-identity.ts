@@ -6,9 +6,9 @@ import {
   useCopilotStatus,
 } from "../../../client/plan-queries.ts";
 import { claudeAccountText } from "../../plans/claude-account-text.ts";
+import { withoutScheme } from "../../servers/without-scheme.ts";
 import { shareTermsText } from "./shares/share-terms-text.ts";
 import { useReceivedShare } from "./shares/use-shares.ts";
-import { withoutScheme } from "./without-scheme.ts";
 
 /** What tells a provider from others of its kind: its address, or whose it is. */
 export function useProviderIdentity({ id, type, baseUrl }: ProviderConfig): string {

@@ -1,6 +1,5 @@
-import { classNames } from "../../../kit/class-names.ts";
-import { Spinner } from "../../../kit/spinner.tsx";
-import type { ProviderHealth } from "./provider-health.ts";
+import { classNames } from "../../kit/class-names.ts";
+import { Spinner } from "../../kit/spinner.tsx";
 
 const colors = {
   muted: "bg-(--vm-border-stronger)",
@@ -9,14 +8,14 @@ const colors = {
   danger: "bg-danger",
 };
 
+/** How a server does, in a word. */
+export interface ServerHealth {
+  tone: keyof typeof colors;
+  label: string;
+}
+
 /** Lies over the corner of a server's icon. */
-export function ProviderHealthDot({
-  health,
-  checking,
-}: {
-  health: ProviderHealth;
-  checking: boolean;
-}) {
+export function HealthDot({ health, checking }: { health: ServerHealth; checking: boolean }) {
   if (checking)
     return <Spinner label="Checking" className="rounded-full bg-surface [&_svg]:size-3" />;
   return (

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
-import { Badge } from "../../../kit/badge.tsx";
-import { classNames } from "../../../kit/class-names.ts";
-import { SETTING_LIST_ROW_CLASS } from "../../../kit/icon-tile.tsx";
-import { Switch } from "../../../kit/switch.tsx";
+import { Badge } from "../../kit/badge.tsx";
+import { classNames } from "../../kit/class-names.ts";
+import { SETTING_LIST_ROW_CLASS } from "../../kit/icon-tile.tsx";
+import { Switch } from "../../kit/switch.tsx";
 
 interface ServerRowProps {
   /** The icon, with a dot for how it does. */
