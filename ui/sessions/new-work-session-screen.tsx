@@ -23,6 +23,7 @@ import {
   nextPermissionMode,
   useEffectivePermissionMode,
 } from "../composer/permissions/permission-modes.ts";
+import { StatsPanel } from "../composer/stats/stats-panel.tsx";
 import { EnvironmentPicker } from "../composer/workspaces/environment-picker.tsx";
 import { noFolderOnWebText } from "../composer/workspaces/environments.ts";
 import { noFolder, useEnvironmentChoice } from "../composer/workspaces/use-environment-choice.ts";
@@ -121,11 +122,12 @@ export function NewWorkSessionScreen({
     >
       {!cell && <div className="app-drag h-(--vm-layout-header-height) shrink-0" />}
       <div className="min-h-0 flex-1 overflow-y-auto px-4">
-        <div className="mx-auto w-full max-w-[calc(var(--vm-transcript-max)+32px)] pt-[6vh] pb-8">
+        <div className="mx-auto w-full max-w-(--vm-transcript-max) pt-[6vh] pb-8">
           <h1 className="flex items-center gap-3 font-chat text-[2rem] leading-10 tracking-tight narrow:text-[1.625rem] narrow:leading-8">
             <AppMark className="size-8 shrink-0" />
             {name ? `${greeting}, ${name}?` : `${greeting}?`}
           </h1>
+          {!cell && <StatsPanel mode={mode} className="mt-6" />}
           <div className="mt-8">{children}</div>
         </div>
       </div>
