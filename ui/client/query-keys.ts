@@ -1,4 +1,5 @@
 import type { Mode } from "@velmora/protocol/settings";
+import type { ArtifactType } from "@velmora/protocol/workspaces";
 
 /**
  * The names under which the window keeps what the server told it. A key also stands for all keys
@@ -58,6 +59,7 @@ export const queryKeys = {
   memory: ["memory"],
   /** All that is read of one folder; its queries add a kind and what they ask for. */
   workspace: (id: string) => ["workspace", id] as const,
+  artifacts: (type: ArtifactType | null) => ["artifacts", type] as const,
   checkpoints: (sessionId: string) => ["checkpoints", sessionId] as const,
   dictation: ["dictation"],
   decisions: ["decisions"],

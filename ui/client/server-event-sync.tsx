@@ -2,6 +2,7 @@ import type { SessionSummary } from "@velmora/protocol/domain";
 import type { WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { useEffect } from "react";
 import { toast } from "sonner";
+import { forgetArtifactsOf } from "./artifact-library.ts";
 import { oneAtATime } from "./one-at-a-time.ts";
 import { queryClient } from "./query-client.ts";
 import { queryKeys } from "./query-keys.ts";
@@ -68,9 +69,10 @@ function followServer(): () => void {
       readAgain(queryKeys.dictation);
     }),
     on("sessions.changed", (session) => sessionChanged(session, askedFolders)),
-    on("sessions.removed", () =>
-      readAgain(["sessions"], ["artifacts"], queryKeys.generatedImages, ["sideChats"]),
-    ),
+    on("sessions.removed", ({ id }) => {
+      forgetArtifactsOf(id);
+      readAgain(["sessions"], ["artifacts"], queryKeys.generatedImages, ["sideChats"]);
+    }),
     on("sideChats.changed", ({ sessionId }) => readAgain(queryKeys.sideChats(sessionId))),
     on("groups.changed", (groups) => {
       keep(queryKeys.groups)(groups);

@@ -1,6 +1,7 @@
 import type { ArtifactSummary, WorkspaceSummary } from "@velmora/protocol/workspaces";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { toastError } from "../../client/toast-error.ts";
+import { useUiStore } from "../../client/ui-store.ts";
 import {
   type ArtifactViewState,
   emptyArtifactView,
@@ -72,6 +73,17 @@ export function useCodePanes(
     setArtifactView((view) => ({ ...view, artifactId, version: null }));
     panes.open("artifact");
   };
+
+  // The gallery of all artifacts leads here.
+  const asked = useUiStore(({ artifact }) =>
+    artifact && artifact.sessionId === live.session?.id ? artifact.artifactId : null,
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each that is asked for
+  useEffect(() => {
+    if (!asked) return;
+    showArtifact(asked);
+    useUiStore.getState().closeArtifact();
+  }, [asked]);
 
   const changed = useChangedArtifact(live);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change
