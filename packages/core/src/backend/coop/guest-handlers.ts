@@ -9,6 +9,7 @@ import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import type { GuestHandlers, GuestLink } from "../../coop/host/guest-link.ts";
 import type { SharedRoom } from "../../coop/host/shared-room.ts";
 import { base64Bytes } from "../../files/base64-bytes.ts";
+import { toBase64 } from "../../files/to-base64.ts";
 import { messageOf } from "../../message-of.ts";
 import { sessionUsage } from "../../usage/session-usage.ts";
 import type { Services } from "../services.ts";
@@ -212,8 +213,7 @@ export function guestHandlers(
       guest.present();
       const facts = blobAccess.inSession(sessionId, sha256) ? blobs.info(sha256) : undefined;
       if (!facts) throw appError("not_found", "That file isn’t part of this session.");
-      const bytes = await blobs.read(sha256);
-      return { mime: facts.mime, dataBase64: bytes.toString("base64") };
+      return { mime: facts.mime, dataBase64: await toBase64(await blobs.read(sha256)) };
     },
     "files.upload": ({ name, mime, dataBase64 }) => {
       guest.takingPart();

@@ -130,6 +130,9 @@ test("a guest’s connector runs for their turns, each call as they allowed it",
   const id = await join();
   const questions = bob.hear("sessions.changed");
   await bob.call("coop.lend", { sessionId: id, lend: true });
+  // A program that takes long to start lends nothing yet.
+  const { connectors } = guest.services;
+  await until(async () => expect(await connectors.tools([])).not.toEqual([]));
 
   for (const behavior of ["allow", "deny"] as const) {
     await bob.call("chat.send", { sessionId: id, parts: words("Use it") });

@@ -100,7 +100,9 @@ test("a host can’t make another connector call than the guest saw and allowed"
   expect(await peer.call("mcp.list", {})).toEqual([]);
   await expect(use("Hi.")).rejects.toMatchObject(refusal("They don’t lend their connectors."));
   await bob.call("coop.lend", { sessionId, lend: true });
-  expect((await peer.call("mcp.list", {})).map((tool) => tool.name)).toContain(name);
+  await until(async () =>
+    expect((await peer.call("mcp.list", {})).map((tool) => tool.name)).toContain(name),
+  );
   await expect(use("Hi.")).rejects.toMatchObject(refusal("They haven’t allowed this call."));
 
   ask("one", "Hi.");

@@ -3,6 +3,7 @@ import { deflate, inflate } from "node:zlib";
 import { codeOf } from "../../code-of.ts";
 import { inWorker } from "../../in-worker.ts";
 import { CoopError } from "../coop-error.ts";
+import { jsonBytes } from "./json-bytes.ts";
 import { weighsAtMost } from "./json-weight.ts";
 
 /** As JSON, before compression and after. */
@@ -24,7 +25,7 @@ export interface MessageBytes {
 }
 
 export async function encode(message: unknown): Promise<MessageBytes> {
-  const bytes = Buffer.from(jsonOf(message));
+  const bytes = await jsonBytes(message);
   if (bytes.length > MAX_MESSAGE_BYTES)
     throw new CoopError("too_large", "A co-op message can be at most 64 MiB as JSON.");
   if (bytes.length < COMPRESS_FROM) return { bytes, compressed: false };
@@ -58,16 +59,4 @@ async function unpacked(
     if (codeOf(error) === "ERR_BUFFER_TOO_LARGE") return null;
     throw error;
   }
-}
-
-function jsonOf(message: unknown): string {
-  const refusal = "Only JSON values can be sent.";
-  let json: string | undefined;
-  try {
-    json = JSON.stringify(message);
-  } catch (cause) {
-    throw new TypeError(refusal, { cause });
-  }
-  if (json === undefined) throw new TypeError(refusal);
-  return json;
 }
