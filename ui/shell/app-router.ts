@@ -3,6 +3,7 @@ import { AppErrorScreen } from "./app-error-screen.tsx";
 import { lastTabRedirect, readLastTab } from "./last-tab.ts";
 import { routeTree } from "./route-tree.tsx";
 import { parseSearch, stringifySearch } from "./search-text.ts";
+import { UnknownPage } from "./unknown-page.tsx";
 
 // The router reads the address when it is made, so this must be settled before.
 const start = lastTabRedirect(location.hash, readLastTab());
@@ -16,4 +17,5 @@ export const AppRouter = createRouter({
   stringifySearch,
   scrollRestoration: false,
   defaultErrorComponent: AppErrorScreen,
+  defaultNotFoundComponent: UnknownPage,
 });
