@@ -145,7 +145,7 @@ async function contentOrDrop(
   readBlob: ReadBlob,
 ): Promise<readonly object[]> {
   try {
-    const converted = await toAnthropicMessages(messages, readBlob);
+    const converted = await toAnthropicMessages(messages, "anthropic", readBlob);
     const blocks = converted.flatMap(({ content }) => content);
     return blocks.length > 0 ? blocks : [{ type: "text", text: "(empty message)" }];
   } catch (error) {

@@ -60,6 +60,8 @@ export interface ChatRequest {
   readonly maxOutputTokens: number;
   readonly temperature?: number;
   readonly effort?: Effort | null;
+  /** A small question beside the conversations, over which the model had better not think long. */
+  readonly beside?: boolean;
   readonly contextLength?: number;
   /** Its reason tells a time-out (an error named `TimeoutError`) from a plain cancellation. */
   readonly signal: AbortSignal;

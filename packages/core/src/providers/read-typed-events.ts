@@ -1,7 +1,8 @@
 import { parseJson, rec, str } from "../loose-values.ts";
 import type { StreamedPost } from "./http/provider-request.ts";
-import { parseSSE } from "./http/sse-reader.ts";
-import type { StreamEvent } from "./model-adapter.ts";
+import { parseSSE, WHOLE_BODY } from "./http/sse-reader.ts";
+import type { ProviderInstance, StreamEvent } from "./model-adapter.ts";
+import { wholeBodyError } from "./provider-errors.ts";
 
 interface Reply {
   read(type: string, event: Readonly<Record<string, unknown>>): Iterable<StreamEvent>;
@@ -9,6 +10,7 @@ interface Reply {
 
 /** The reply of a service whose every event names its type, or its refusal. */
 export async function* readTypedEvents(
+  instance: ProviderInstance,
   response: StreamedPost,
   reply: Reply,
   signal: AbortSignal,
@@ -17,8 +19,12 @@ export async function* readTypedEvents(
     yield { type: "finish", reason: "error", error: response.error };
     return;
   }
-  for await (const events of parseSSE(response.body, signal)) {
+  for await (const events of parseSSE(response.body, signal, true)) {
     for (const { event, data } of events) {
+      if (event === WHOLE_BODY) {
+        yield { type: "finish", reason: "error", error: wholeBodyError(instance, data) };
+        return;
+      }
       const told = parseJson(data);
       if (told !== undefined) yield* reply.read(str(rec(told).type) ?? event, rec(told));
     }

@@ -7,6 +7,7 @@ import { runTurn } from "../agent/turn/run-turn.ts";
 import { outline, scriptedTurn } from "../agent/turn/scripted-turn.ts";
 import { fromPeerRequest } from "../coop/peer-lane/from-peer-request.ts";
 import { toPeerRequest } from "../coop/peer-lane/to-peer-request.ts";
+import { newMessage } from "../sessions/new-message.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
 import { createCopilotAdapter } from "./copilot/copilot-adapter.ts";
@@ -27,6 +28,8 @@ interface Service {
   readonly adapter: (deps: AdapterDeps) => ModelAdapter;
   /** What the service tells of its models, where that matters. */
   readonly models?: ScriptedModel[];
+  /** False for one that doesn't sign its thinking. */
+  readonly signs?: false;
 }
 
 const anthropic = (deps: AdapterDeps) =>
@@ -96,25 +99,36 @@ function shared(deps: AdapterDeps): ModelAdapter {
   });
 }
 
+const photo = { type: "image", mime: "image/png", blob: "pixels" } as const;
+
 test.each(Object.entries(services))("%s goes on after each tool", async (_, service) => {
   const thinks = (text: string) => ({ thinking: text, signature: `signed ${text}` });
+  const echo = (text: string) => ({ call: "Echo", args: { text } });
   server = await trialServer({
     ...(service.models && { models: service.models }),
     rules: [
-      { match: { use: 1 }, reply: [thinks("First"), { call: "Echo", args: { text: "one" } }] },
-      { match: { use: 2 }, reply: [thinks("Then"), { call: "Echo", args: { text: "two" } }] },
+      { match: { last: "Go on" }, reply: [thinks("First"), echo("one")] },
+      { match: { last: "one" }, reply: [thinks("Then"), echo("two")] },
       { match: { last: "two" }, reply: [{ text: "Both done." }] },
+      { match: { last: "Again" }, reply: [thinks("Anew"), echo("three")] },
+      { match: { last: "three" }, reply: [{ text: "Done again." }] },
     ],
   });
   const { options, stored, repo, sessionId } = await scriptedTurn([]);
-  const result = await runTurn({
-    ...options,
-    adapter: service.adapter({ ...trialDeps, fetch: server.fetch }),
-    model: { ...options.model, modelId: service.model },
-    effort: "high",
-    prepare: async () => ({ messages: await repo.history(sessionId), maxOutputTokens: 8000 }),
-  });
-  expect(result).toMatchObject({ stopReason: "end", error: null });
+  const turn = (instructions: string) =>
+    runTurn({
+      ...options,
+      adapter: service.adapter({ ...trialDeps, fetch: server.fetch }),
+      model: { ...options.model, modelId: service.model },
+      system: [{ text: instructions }],
+      effort: "high",
+      prepare: async () => ({ messages: await repo.history(sessionId), maxOutputTokens: 8000 }),
+    });
+  expect(await turn("You help.")).toMatchObject({ stopReason: "end", error: null });
+  await repo.appendMessage(
+    newMessage(sessionId, { role: "user", parts: [{ type: "text", text: "Again" }, photo] }),
+  );
+  expect(await turn("You hurry.")).toMatchObject({ stopReason: "end", error: null });
   // Where a service signs a reply as a whole, that comes last, with no text.
   const outlines = (await stored()).map((message) => outline(message).replace(" thinking: ", " "));
   expect(outlines).toEqual([
@@ -124,10 +138,16 @@ test.each(Object.entries(services))("%s goes on after each tool", async (_, serv
     "assistant thinking:Then call:Echo (tool_use)",
     'tool result:{"text":"two"}',
     "assistant text:Both done. (end)",
+    "user text:Again image",
+    "assistant thinking:Anew call:Echo (tool_use)",
+    'tool result:{"text":"three"}',
+    "assistant text:Done again. (end)",
   ]);
   // The service gets its own thinking back, as it signed it.
-  const last = JSON.stringify(server.asked[2]?.body);
-  expect(last).toContain("signed First");
-  expect(last).toContain("signed Then");
+  const last = server.asked.at(-1)?.text;
+  if (service.signs !== false) {
+    for (const thought of ["First", "Then", "Anew"]) expect(last).toContain(`signed ${thought}`);
+  }
+  expect(last).toContain(btoa("pixels"));
   server.assertClean();
 });

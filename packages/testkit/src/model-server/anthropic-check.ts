@@ -9,6 +9,7 @@ export function anthropicRefusal(
   body: JsonObject,
   headers: IncomingHttpHeaders,
   models: ScriptedModel[],
+  signatures = new SignedThinking(),
 ): ServiceError | undefined {
   if (!headers["anthropic-version"]) return invalid("anthropic-version: header is required");
   const refusal = schemaRefusal(Body, body);
@@ -20,6 +21,8 @@ export function anthropicRefusal(
     endingProblem(asObjects(body.messages)) ??
     samplingProblem(body) ??
     thinkingProblem(body) ??
+    bindingProblem(body, asText(headers["anthropic-beta"])) ??
+    signatures.problem(body) ??
     lengthProblem(body, models);
   return problem ? invalid(problem) : undefined;
 }
@@ -149,6 +152,9 @@ const Body = z.strictObject({
       z.strictObject({
         type: z.literal("adaptive"),
         display: z.enum(["summarized", "omitted"]).optional(),
+        block_binding: z
+          .strictObject({ prefix_mismatch_behavior: z.enum(["error", "drop_block"]) })
+          .optional(),
       }),
     ])
     .optional(),
@@ -254,6 +260,48 @@ function thinkingProblem(body: JsonObject): string | undefined {
     "enabled, a final `assistant` message must start with a thinking block."
   );
 }
+
+const BINDING_BETA = "thinking-binding-controls-2026-08-01";
+
+function bindingProblem({ thinking }: JsonObject, betas: string): string | undefined {
+  const hasField = "block_binding" in asObject(thinking);
+  const hasBeta = betas.split(",").includes(BINDING_BETA);
+  if (hasField && !hasBeta)
+    return "thinking.adaptive.block_binding: Extra inputs are not permitted";
+  return hasBeta && !hasField ? `anthropic-beta: ${BINDING_BETA} needs block_binding` : undefined;
+}
+
+/** Newer models sign their thinking together with all that stood before it. */
+export class SignedThinking {
+  readonly #signed = new Map<string, Set<string>>();
+
+  sign(signature: string, body: JsonObject): void {
+    if (!isBound(body.model)) return;
+    const known = this.#signed.get(signature) ?? new Set();
+    this.#signed.set(signature, known.add(prefixOf(body, asObjects(body.messages).length)));
+  }
+
+  problem(body: JsonObject): string | undefined {
+    const { prefix_mismatch_behavior: behavior } = asObject(asObject(body.thinking).block_binding);
+    if (behavior === "drop_block" || !isBound(body.model)) return undefined;
+    for (const [place, { content }] of asObjects(body.messages).entries()) {
+      const unfit = asObjects(content).findIndex(({ signature }) => {
+        const known = this.#signed.get(asText(signature));
+        return known && !known.has(prefixOf(body, place));
+      });
+      if (unfit >= 0)
+        return `messages.${place}.content.${unfit}: Invalid \`signature\` in \`thinking\` block`;
+    }
+    return undefined;
+  }
+}
+
+const isBound = (model: unknown) => !(versionOf(model) < 5);
+
+const prefixOf = ({ system, tools, messages }: JsonObject, place: number) =>
+  JSON.stringify([system, tools, asObjects(messages).slice(0, place)], (name, value) =>
+    name === "cache_control" ? undefined : value,
+  );
 
 /** The assistant's first message since the person last spoke, when the model is to go on after tool results. */
 function currentTurn(messages: JsonObject[]): JsonObject | undefined {

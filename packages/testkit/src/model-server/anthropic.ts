@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { anthropicRefusal, countRefusal } from "./anthropic-check.ts";
+import { anthropicRefusal, countRefusal, SignedThinking } from "./anthropic-check.ts";
 import type { Exchange } from "./exchange.ts";
 import { asObjects, asText, type JsonObject } from "./json.ts";
 import type { Asked } from "./model-request.ts";
@@ -56,11 +56,12 @@ function countTokens(exchange: Exchange): void {
 }
 
 function messages(models: ScriptedModel[]): WireFormat {
+  const signatures = new SignedThinking();
   return {
     contentType: "text/event-stream",
-    refusal: (body, headers) => anthropicRefusal(body, headers, models),
+    refusal: (body, headers) => anthropicRefusal(body, headers, models, signatures),
     read,
-    reply: writer,
+    reply: (body, usage) => writer(body, usage, signatures),
     errors: {
       error: { type: "api_error", message: "Internal server error" },
       busy: { status: 529, type: "overloaded_error", message: "Overloaded" },
@@ -111,7 +112,11 @@ const REASONS: Record<string, string> = {
 };
 
 /** Every step becomes a content block of its own. */
-function writer(body: JsonObject, usage: ReplyUsage | undefined): ReplyWriter {
+function writer(
+  body: JsonObject,
+  usage: ReplyUsage | undefined,
+  signatures: SignedThinking,
+): ReplyWriter {
   const event = (type: string, fields: JsonObject = {}) =>
     `event: ${type}\ndata: ${JSON.stringify({ type, ...fields })}\n\n`;
   let index = -1;
@@ -136,7 +141,10 @@ function writer(body: JsonObject, usage: ReplyUsage | undefined): ReplyWriter {
     thinking: (step) =>
       step.redacted
         ? block({ type: "redacted_thinking", data: step.thinking }, [])
-        : block({ type: "thinking", thinking: "", signature: "" }, thinkingDeltas(step)),
+        : block(
+            { type: "thinking", thinking: "", signature: "" },
+            thinkingDeltas(step, (signature) => signatures.sign(signature, body)),
+          ),
     call: (step) => block(toolUse(step), inputDeltas(step)),
     end: (reason) => [
       ...(index < 0 ? opening() : []),
@@ -164,8 +172,12 @@ function startOf({ model }: JsonObject, usage: ReplyUsage | undefined): JsonObje
   };
 }
 
-function thinkingDeltas({ thinking, pieces, signature }: ThinkingStep): JsonObject[] {
+function thinkingDeltas(
+  { thinking, pieces, signature }: ThinkingStep,
+  sign: (signature: string) => void,
+): JsonObject[] {
   const signed = signature ?? Buffer.from(thinking.slice(0, 60)).toString("base64");
+  sign(signed);
   return [
     ...inPieces(thinking, pieces).map((piece) => ({ type: "thinking_delta", thinking: piece })),
     { type: "signature_delta", signature: signed },

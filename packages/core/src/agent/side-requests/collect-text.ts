@@ -25,6 +25,7 @@ export async function collectText(model: ResolvedModel, request: HelperRequest):
     messages: [loneQuestion(user)],
     maxOutputTokens,
     effort: helperEffort(model),
+    beside: true,
     contextLength: info.contextLength,
     signal,
     ...(queue && { queue }),

@@ -181,7 +181,11 @@ test.each<[string, ChatRequest["system"], string[]]>([
 });
 
 const adaptive = (effort: string) => ({
-  thinking: { type: "adaptive", display: "summarized" },
+  thinking: {
+    type: "adaptive",
+    display: "summarized",
+    block_binding: { prefix_mismatch_behavior: "drop_block" },
+  },
   output_config: { effort },
 });
 const budget = (budget_tokens: number) => ({ thinking: { type: "enabled", budget_tokens } });
@@ -202,6 +206,8 @@ test.each<[string, Partial<ChatRequest>, object]>([
   ["claude-opus-5-5", { effort: "ultracode", temperature: 0.5 }, adaptive("xhigh")],
   ["claude-next", { effort: "max", temperature: 0.5 }, adaptive("max")],
   ["claude-next", { temperature: 0.5 }, {}],
+  ["claude-next", { beside: true }, { output_config: { effort: "low" } }],
+  ["claude-sonnet-4-5", { beside: true }, {}],
 ])("%s thinks as it can: %j", async (model, asked, sent) => {
   const adapter = await start();
   await eventsOf(adapter.stream(chatRequest({ model, ...asked })));
@@ -266,4 +272,61 @@ test("tokens are counted with the fields that counting takes", async () => {
   const fetch = async () => Response.json({});
   const mute = createAnthropicAdapter(provider("anthropic", ""), { ...trialDeps, fetch });
   await expect(mute.countTokens?.(request)).rejects.toThrow("returned no input_tokens");
+});
+
+test("thinking that no longer fits is dropped, also by a service that can't be told to", async () => {
+  const refuses = { fault: "error", status: 400 } as const;
+  const adapter = await start({
+    rules: [
+      { match: { use: 1 }, reply: [{ ...refuses, message: "block_binding: Extra inputs" }] },
+      {
+        match: { use: 2 },
+        reply: [{ ...refuses, message: "Invalid `signature` in `thinking` block" }],
+      },
+      { reply: [{ text: "Hi" }] },
+    ],
+  });
+  const thought = {
+    type: "thinking",
+    text: "Hm",
+    replay: "signed",
+    provider: "anthropic",
+  } as const;
+  const messages = [
+    madeMessage("user", "Hello"),
+    madeMessage("assistant", [thought, "Yes?"]),
+    madeMessage("user", "Go on"),
+  ];
+  const request = chatRequest({ model: "claude-opus-5-5", effort: "low", messages });
+  expect(await eventsOf(adapter.stream(request))).toContainEqual({ type: "text", delta: "Hi" });
+  await eventsOf(adapter.stream(request));
+  await adapter.countTokens?.(request);
+  const told = server.log.map(({ text, headers }) => [
+    text.includes("block_binding"),
+    Boolean(headers["anthropic-beta"]),
+    text.includes("signed"),
+  ]);
+  expect(told).toEqual([
+    [true, true, true],
+    [false, false, true],
+    [false, false, false],
+    [false, false, true],
+    [false, false, true],
+  ]);
+});
+
+test("a beta that the person set stays beside ours", async () => {
+  server = await trialServer([{ text: "Hi" }]);
+  const headers = { "Anthropic-Beta": "context-1m" };
+  const instance = provider("anthropic", "https://api.anthropic.com", { apiKey: "k", headers });
+  const adapter = createAnthropicAdapter(instance, { ...trialDeps, fetch: server.fetch });
+  const ask = (effort: ChatRequest["effort"]) =>
+    eventsOf(adapter.stream(chatRequest({ model: "claude-opus-5-5", effort })));
+  await ask("low");
+  await ask(null);
+  expect(server.log.map((request) => request.headers["anthropic-beta"])).toEqual([
+    "context-1m,thinking-binding-controls-2026-08-01",
+    "context-1m",
+  ]);
+  server.assertClean();
 });

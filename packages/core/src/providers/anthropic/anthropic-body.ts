@@ -23,10 +23,17 @@ const BUDGETS = { low: 4000, medium: 10_000, high: 20_000, xhigh: 32_000, max: 4
 /** The smallest that the service takes; as much is left for the answer beside it. */
 const MIN_BUDGET = 1024;
 
+export interface AnthropicBodyOptions {
+  readonly providerType: string;
+  readonly readBlob: AdapterDeps["readBlob"];
+  readonly hints: ModelHints | undefined;
+  /** Whether the service may be told what to do with thinking that no longer fits. */
+  readonly bindsThinking: boolean;
+}
+
 export async function buildAnthropicBody(
   request: ChatRequest,
-  readBlob: AdapterDeps["readBlob"],
-  hints: ModelHints | undefined,
+  { providerType, readBlob, hints, bindsThinking }: AnthropicBodyOptions,
 ): Promise<Record<string, unknown>> {
   const { model, maxOutputTokens, temperature, toolChoice } = request;
   const system = request.system
@@ -39,9 +46,9 @@ export async function buildAnthropicBody(
       input_schema: inputSchema,
     }),
   );
-  const messages = await toAnthropicMessages(request.messages, readBlob);
+  const messages = await toAnthropicMessages(request.messages, providerType, readBlob);
   applyCacheControl({ system, tools, messages });
-  const thinking = thinkingFields(request, hints, messages);
+  const thinking = thinkingFields(request, hints, messages, bindsThinking);
   return {
     model,
     max_tokens: maxOutputTokens,
@@ -50,9 +57,20 @@ export async function buildAnthropicBody(
     tool_choice: tools.length > 0 && toolChoice === "none" ? { type: "none" } : undefined,
     messages,
     ...thinking,
-    temperature: !thinking && allowsSampling(model) ? upToOne(temperature) : undefined,
+    temperature: !thinking?.thinking && allowsSampling(model) ? upToOne(temperature) : undefined,
   };
 }
+
+/**
+ * Thinking is signed together with all that stood before it. When the prompt, the tools or earlier
+ * messages have changed, the service would refuse the whole conversation.
+ */
+const DROP_UNFIT = { prefix_mismatch_behavior: "drop_block" } as const;
+
+/** Without this header the service doesn't know that field. */
+export const BINDING_BETA = "thinking-binding-controls-2026-08-01";
+
+type ProviderEffort = ReturnType<typeof providerEffort>;
 
 /** Our scale goes up to 2, the service's up to 1. */
 function upToOne(temperature: number | undefined): number | undefined {
@@ -60,19 +78,25 @@ function upToOne(temperature: number | undefined): number | undefined {
 }
 
 function thinkingFields(
-  { model, effort, maxOutputTokens }: ChatRequest,
+  { model, effort, beside, maxOutputTokens }: ChatRequest,
   hints: ModelHints | undefined,
   messages: readonly AnthropicMessage[],
+  bindsThinking: boolean,
 ): Record<string, unknown> | undefined {
-  if (!effort) return undefined;
-  const level = providerEffort(effort);
   const fallback = usesBudgetThinking(model) ? "budget" : "effort";
   const reasoning = hints?.capabilities.reasoning ?? fallback;
+  const takesLevel = reasoning !== "none" && reasoning !== "budget";
+  const configOf = (level: ProviderEffort) => ({
+    output_config: { effort: clampEffort(level, hints?.effortLevels, ANTHROPIC_EFFORTS) },
+  });
+  if (!effort) return beside && takesLevel ? configOf("low") : undefined;
   if (reasoning === "none") return undefined;
-  if (reasoning !== "budget") {
+  const level = providerEffort(effort);
+  if (takesLevel) {
+    const thinking = { type: "adaptive", display: "summarized" };
     return {
-      thinking: { type: "adaptive", display: "summarized" },
-      output_config: { effort: clampEffort(level, hints?.effortLevels, ANTHROPIC_EFFORTS) },
+      thinking: bindsThinking ? { ...thinking, block_binding: DROP_UNFIT } : thinking,
+      ...configOf(level),
     };
   }
   const budget = Math.min(BUDGETS[level], maxOutputTokens - MIN_BUDGET);

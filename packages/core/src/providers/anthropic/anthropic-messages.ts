@@ -54,15 +54,20 @@ export interface AnthropicMessage {
   readonly content: AnthropicBlock[];
 }
 
-/** The conversation with the two sides taking turns, as the API wants it. */
+/**
+ * The conversation with the two sides taking turns, as the API wants it.
+ * @param providerType whose thinking goes back: nobody else's is signed
+ */
 export async function toAnthropicMessages(
   messages: readonly Message[],
+  providerType: string,
   readBlob: ReadBlob,
 ): Promise<AnthropicMessage[]> {
   const output: AnthropicMessage[] = [];
   for (const { role: author, parts } of messages) {
     const role = author === "assistant" ? "assistant" : "user";
-    const blocks = role === "user" ? await userBlocks(parts, readBlob) : assistantBlocks(parts);
+    const blocks =
+      role === "user" ? await userBlocks(parts, readBlob) : assistantBlocks(parts, providerType);
     if (blocks.length === 0) continue;
     const last = output.at(-1);
     if (last?.role === role) last.content.push(...blocks);
@@ -136,12 +141,12 @@ async function documentBlock(
 }
 
 /** A reply can't end with thinking, so one that broke off there loses it. */
-function assistantBlocks(parts: readonly Part[]): AnthropicBlock[] {
-  const blocks = parts.flatMap(assistantBlock);
+function assistantBlocks(parts: readonly Part[], providerType: string): AnthropicBlock[] {
+  const blocks = parts.flatMap((part) => assistantBlock(part, providerType));
   return blocks.slice(0, blocks.findLastIndex((block) => !isThinking(block)) + 1);
 }
 
-function assistantBlock(part: Part): AnthropicBlock[] {
+function assistantBlock(part: Part, providerType: string): AnthropicBlock[] {
   if (part.type === "text") return textBlocks(part.text);
   if (part.type === "tool_call") {
     const { id, name, input } = part;
@@ -154,7 +159,7 @@ function assistantBlock(part: Part): AnthropicBlock[] {
       },
     ];
   }
-  if (part.type !== "thinking" || part.provider !== "anthropic") return [];
+  if (part.type !== "thinking" || part.provider !== providerType) return [];
   const { text, replay, redacted } = part;
   if (redacted) {
     const data = str(replay) ?? str(rec(replay).data);

@@ -40,7 +40,7 @@ export function createOpenAIAdapter(
       const readable = input.filter(({ type }) => type !== "reasoning");
       if (readable.length < input.length) response = await post(readable);
     }
-    yield* readTypedEvents(response, new ResponsesReply(instance), signal);
+    yield* readTypedEvents(instance, response, new ResponsesReply(instance), signal);
   }
 
   return {
