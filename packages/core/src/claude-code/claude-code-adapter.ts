@@ -4,7 +4,7 @@ import {
   anthropicCatalog,
   anthropicRecommendedEffort,
 } from "../providers/known-models/model-catalog.ts";
-import { ANTHROPIC_EFFORTS } from "../providers/known-models/provider-efforts.ts";
+import { ALL_EFFORTS } from "../providers/known-models/provider-efforts.ts";
 import type {
   AdapterDeps,
   ListedModel,
@@ -69,7 +69,7 @@ function modelInfo(instance: ProviderInstance, model: ClaudeCodeModel): ListedMo
       caching: true,
     },
     source: contextWindow ? "detected" : known,
-    effortLevels: takesEffort ? effortLevels : [...ANTHROPIC_EFFORTS],
+    effortLevels: takesEffort ? effortLevels : [...ALL_EFFORTS],
     ...(recommendedEffort && { recommendedEffort }),
     tier: "full",
   });

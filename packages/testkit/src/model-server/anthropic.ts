@@ -197,11 +197,11 @@ function inputDeltas({ args, pieces }: CallStep): JsonObject[] {
   }));
 }
 
-function usageOf({ input, output, cached }: ReplyUsage): JsonObject {
+function usageOf({ input, output, cached, written }: ReplyUsage): JsonObject {
   return {
-    input_tokens: input - cached,
+    input_tokens: input - cached - written,
     cache_read_input_tokens: cached,
-    cache_creation_input_tokens: 0,
+    cache_creation_input_tokens: written,
     output_tokens: output,
   };
 }

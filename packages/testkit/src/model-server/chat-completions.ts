@@ -62,11 +62,19 @@ export const Tool = z.object({
   function: z.object({ name: ToolName, description: z.string(), parameters: ToolSchema }),
 });
 
+const PdfItem = z.object({
+  type: z.literal("file"),
+  file: z.strictObject({
+    filename: z.string().min(1),
+    file_data: z.string().regex(/^data:application\/pdf;base64,./),
+  }),
+});
+
 const Message = z.discriminatedUnion("role", [
   z.object({ role: z.enum(["system", "developer"]), content: Texts }),
   z.object({
     role: z.literal("user"),
-    content: z.union([z.string(), z.array(z.union([TextItem, ImageItem])).min(1)]),
+    content: z.union([z.string(), z.array(z.union([TextItem, ImageItem, PdfItem])).min(1)]),
   }),
   z
     .object({
@@ -88,6 +96,7 @@ const Body = z
     stream: z.literal(true, "only streamed replies are scripted"),
     stream_options: z.object({ include_usage: z.boolean() }).optional(),
     max_tokens: z.int().min(1).optional(),
+    max_completion_tokens: z.int().min(1).optional(),
     temperature: z.number().min(0).max(2).optional(),
     tools: z.array(Tool).min(1).optional(),
     tool_choice: z
@@ -210,12 +219,12 @@ function callDeltas(step: CallStep, place: number, callId: () => string): JsonOb
   ];
 }
 
-function usageOf({ input, output, cached, reasoning }: ReplyUsage): JsonObject {
+function usageOf({ input, output, cached, written, reasoning }: ReplyUsage): JsonObject {
   return {
     prompt_tokens: input,
     completion_tokens: output,
     total_tokens: input + output,
-    prompt_tokens_details: { cached_tokens: cached },
+    prompt_tokens_details: { cached_tokens: cached, cache_write_tokens: written },
     completion_tokens_details: { reasoning_tokens: reasoning },
   };
 }

@@ -66,7 +66,7 @@ function headersOf([name, { used, minutes, resetAfter }]: [string, UsageWindow])
   return [
     [`x-codex-${name}-used-percent`, String(used)],
     [`x-codex-${name}-window-minutes`, String(minutes)],
-    [`x-codex-${name}-reset-after-seconds`, String(resetAfter)],
+    [`x-codex-${name}-reset-at`, String(Math.floor(Date.now() / 1000) + resetAfter)],
   ];
 }
 

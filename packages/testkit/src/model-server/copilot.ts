@@ -12,6 +12,9 @@ export function copilot({ models }: ServiceOptions): Service {
     ...format,
     refusal: (body, headers) => {
       if (!headers["editor-version"]) return invalid("missing Editor-Version header for IDE auth");
+      if (!headers["x-interaction-id"]) return invalid("missing X-Interaction-Id header");
+      if (path === "/chat/completions" && /^gpt-/.test(asText(body.model)) && body.max_tokens)
+        return invalid("Unsupported parameter: 'max_tokens' is not supported with this model.");
       const model = list.find(({ id }) => id === body.model);
       return model && !model.supported_endpoints.includes(path)
         ? invalid(`model "${model.id}" is not accessible via the ${path} endpoint`)
@@ -22,13 +25,19 @@ export function copilot({ models }: ServiceOptions): Service {
     errorBody,
     keyOf: bearerOf,
     routes: {
-      "GET /models": (exchange) => exchange.json({ object: "list", data: list }),
+      "GET /models": (exchange) => {
+        if (exchange.headers["x-github-api-version"] === "2026-07-01")
+          exchange.json({ object: "list", data: list });
+        else exchange.json(errorBody(invalid("unsupported API version")), 400);
+      },
       "POST /chat/completions": only("/chat/completions", chatCompletions()),
       "POST /responses": only("/responses", responses),
       "POST /auto": (exchange) => {
         const { prompt, tier } = exchange.body;
         const [selected] = list;
-        if (typeof prompt !== "string" || !TIERS.includes(asText(tier)))
+        if (exchange.headers["x-github-api-version"] !== "2026-08-01")
+          exchange.json(errorBody(invalid("unsupported API version")), 400);
+        else if (typeof prompt !== "string" || !TIERS.includes(asText(tier)))
           exchange.json(errorBody(invalid("prompt and tier are required")), 400);
         else
           exchange.json({

@@ -31,8 +31,14 @@ export function openrouter({ models }: ServiceOptions): Service {
     routes: {
       "GET /api/v1/models": (exchange) => exchange.json({ data: models.map(entryOf) }),
       "POST /api/v1/chat/completions": chat,
-      "GET /auth": (exchange) =>
-        codes.agree(exchange, exchange.log.query.get("callback_url") ?? exchange.address),
+      "GET /auth": (exchange) => {
+        const callback = exchange.log.query.get("callback_url") ?? exchange.address;
+        const isAllowed = /^(https:|http:\/\/(localhost|127\.0\.0\.1)[:/])/.test(callback);
+        // It knows no state.
+        exchange.log.query.delete("state");
+        if (isAllowed) codes.agree(exchange, callback);
+        else exchange.send(400, "callback_url must be https or localhost");
+      },
       "POST /api/v1/auth/keys": (exchange) => {
         const { code, code_verifier: verifier } = exchange.body;
         if (codes.redeem(code, verifier)) exchange.json({ key: "sk-or-v1-scripted" });

@@ -192,5 +192,5 @@ function usageOf(steps: readonly Step[], asked: number, charsPerToken = 4): Repl
     input: Math.ceil(asked / charsPerToken),
     output: Math.ceil(written / charsPerToken),
   };
-  return named ? { ...counted, cached: 0, reasoning: 0, ...named } : undefined;
+  return named ? { ...counted, cached: 0, written: 0, reasoning: 0, ...named } : undefined;
 }

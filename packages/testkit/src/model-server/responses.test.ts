@@ -81,7 +81,12 @@ test("Copilot serves each model on its own endpoints and chooses one itself", as
   const models = [{ id: "gpt-5.5", entry: { supported_endpoints: ["/responses"] } }];
   server = await startModelServer({ models, rules: [{ reply: [{ text: "Hi" }] }] });
   const post = async (path: string, body: JsonObject) => {
-    const headers = { authorization: "Bearer token", "editor-version": "vscode/1.95.0" };
+    const headers = {
+      authorization: "Bearer token",
+      "editor-version": "vscode/1.95.0",
+      "x-interaction-id": "one",
+      "x-github-api-version": "2026-08-01",
+    };
     const init = { method: "POST", headers, body: JSON.stringify(body) };
     const response = await server.fetch(`https://api.githubcopilot.com${path}`, init);
     return { status: response.status, text: await response.text() };

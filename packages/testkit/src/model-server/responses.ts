@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { asObjects, asText, type JsonObject } from "./json.ts";
+import { asObject, asObjects, asText, type JsonObject } from "./json.ts";
 import type { Asked } from "./model-request.ts";
 import { ArgumentsText, NotEmpty, schemaRefusal, ToolName } from "./request-check.ts";
 import type { CallStep, ReplyUsage, TextStep, ThinkingStep } from "./script.ts";
@@ -52,6 +52,7 @@ const Item = z.discriminatedUnion("type", [
     z.strictObject({
       type: z.literal("message"),
       role: z.literal("assistant"),
+      phase: z.enum(["commentary", "final_answer"]).optional(),
       content: z.array(z.strictObject({ type: z.literal("output_text"), text: NotEmpty })).min(1),
     }),
   ]),
@@ -108,7 +109,7 @@ const Body = z.strictObject({
   parallel_tool_calls: z.boolean().optional(),
   reasoning: z
     .strictObject({
-      effort: z.enum(["none", "minimal", "low", "medium", "high", "xhigh"]),
+      effort: z.enum(["none", "minimal", "low", "medium", "high", "xhigh", "max"]),
       summary: z.enum(["auto", "concise", "detailed"]),
     })
     .partial()
@@ -146,6 +147,8 @@ function modelRefusal(body: JsonObject): ServiceError | undefined {
   const refused = (what: string) =>
     invalid(`Unsupported parameter: '${what}' is not supported with this model.`);
   if (/^(o\d|gpt-5)/.test(model) && body.temperature !== undefined) return refused("temperature");
+  if (asObject(body.reasoning).effort === "max" && /^(o\d|gpt-5(?!\.[6-9]))/.test(model))
+    return invalid("Unsupported value: 'max' is not supported with this model.");
   if (!/^gpt-[34]/.test(model)) return undefined;
   if (body.reasoning) return refused("reasoning.effort");
   return body.include ? invalid("Encrypted content is not supported with this model.") : undefined;
@@ -214,9 +217,12 @@ const INCOMPLETE: Record<string, string> = {
   refusal: "content_filter",
 };
 
-function messageEvents(id: string, { text, pieces, refusal }: TextStep): [string, JsonObject][] {
+function messageEvents(
+  id: string,
+  { text, pieces, refusal, phase }: TextStep,
+): [string, JsonObject][] {
   const kind = refusal ? "refusal" : "output_text";
-  const message = { id, type: "message", role: "assistant" };
+  const message = { id, type: "message", role: "assistant", ...(phase && { phase }) };
   const part = refusal ? { type: kind, refusal: text } : { type: kind, text, annotations: [] };
   return [
     ["response.output_item.added", { item: { ...message, status: "in_progress", content: [] } }],
@@ -271,10 +277,10 @@ function callEvents(id: string, step: CallStep): [string, JsonObject][] {
   ];
 }
 
-function usageOf({ input, output, cached, reasoning }: ReplyUsage): JsonObject {
+function usageOf({ input, output, cached, written, reasoning }: ReplyUsage): JsonObject {
   return {
     input_tokens: input,
-    input_tokens_details: { cached_tokens: cached },
+    input_tokens_details: { cached_tokens: cached, cache_write_tokens: written },
     output_tokens: output,
     output_tokens_details: { reasoning_tokens: reasoning },
     total_tokens: input + output,

@@ -39,6 +39,8 @@ export interface TextStep {
   text: string;
   /** The text says that the model won't, where the format tells that apart. */
   refusal?: true;
+  /** A remark on the way or the answer, where the format tells that apart. */
+  phase?: "commentary" | "final_answer";
   /** Characters in each piece of the stream. */
   pieces?: number;
 }
@@ -72,6 +74,8 @@ export interface ReplyUsage {
   output: number;
   /** The part of the input that came from the cache. */
   cached: number;
+  /** The part that went into the cache. */
+  written: number;
   reasoning: number;
 }
 

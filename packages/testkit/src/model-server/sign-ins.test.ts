@@ -17,7 +17,7 @@ async function agree(page: string, query: Record<string, string>): Promise<URLSe
   const url = `${page}?${new URLSearchParams({ ...pkce, ...query })}`;
   const response = await server.fetch(url, { redirect: "manual" });
   const back = new URL(response.headers.get("location") ?? "", url);
-  expect(back.searchParams.get("state")).toBe("s1");
+  expect(back.searchParams.get("state")).toBe(page.includes("openrouter") ? null : "s1");
   return back.searchParams;
 }
 

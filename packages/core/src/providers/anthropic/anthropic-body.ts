@@ -1,9 +1,5 @@
 import type { CatalogEntry } from "../known-models/model-catalog.ts";
-import {
-  ANTHROPIC_EFFORTS,
-  clampEffort,
-  providerEffort,
-} from "../known-models/provider-efforts.ts";
+import { ALL_EFFORTS, clampEffort, providerEffort } from "../known-models/provider-efforts.ts";
 import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
 import {
   type AnthropicMessage,
@@ -87,7 +83,7 @@ function thinkingFields(
   const reasoning = hints?.capabilities.reasoning ?? fallback;
   const takesLevel = reasoning !== "none" && reasoning !== "budget";
   const configOf = (level: ProviderEffort) => ({
-    output_config: { effort: clampEffort(level, hints?.effortLevels, ANTHROPIC_EFFORTS) },
+    output_config: { effort: clampEffort(level, hints?.effortLevels, ALL_EFFORTS) },
   });
   if (!effort) return beside && takesLevel ? configOf("low") : undefined;
   if (reasoning === "none") return undefined;

@@ -2,7 +2,7 @@ import type { ModelInfo, ReasoningSupport } from "@velmora/protocol/models";
 import { isRecord, num, rec, str, strings } from "../../loose-values.ts";
 import { listedModel } from "../known-models/listed-model.ts";
 import { anthropicCatalog, anthropicRecommendedEffort } from "../known-models/model-catalog.ts";
-import { ANTHROPIC_EFFORTS } from "../known-models/provider-efforts.ts";
+import { ALL_EFFORTS } from "../known-models/provider-efforts.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
 import { usesBudgetThinking } from "./claude-version.ts";
 
@@ -57,7 +57,7 @@ function effortLevelsOf(
   const levels = reasoning === "budget" ? [] : effortLevelsFrom(declared?.effort);
   if (levels.length > 0) return levels;
   const known = reasoning === "budget" ? undefined : catalog?.effortLevels;
-  return known ?? [...ANTHROPIC_EFFORTS];
+  return known ?? [...ALL_EFFORTS];
 }
 
 function sourceOf(isDeclared: boolean, isInCatalog: boolean): ModelInfo["source"] {
@@ -71,7 +71,7 @@ function effortLevelsFrom(effort: unknown): string[] {
   if (Array.isArray(effort)) return strings(effort);
   const { levels, ...flags } = rec(effort);
   if (Array.isArray(levels)) return strings(levels);
-  return ANTHROPIC_EFFORTS.filter((level) => isSupported(flags[level]));
+  return ALL_EFFORTS.filter((level) => isSupported(flags[level]));
 }
 
 function thinkingTypesFrom(thinking: unknown): string[] {

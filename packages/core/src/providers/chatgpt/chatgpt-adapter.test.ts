@@ -110,7 +110,7 @@ test("lists the account's models, else the usual ones", async () => {
   const route = "/backend-api/codex/models";
   server.rules.replace([{ match: { route }, reply: [{ fault: "error", status: 500 }] }]);
   expect(await listed()).toHaveLength(6);
-  expect((await listed())[0]).toBe("gpt-5.6-sol default");
+  expect((await listed())[0]).toBe("gpt-5.6-sol catalog");
   const warnings = [expect.stringMatching(/^The account's model list could not be read/)];
   expect(await adapter.health()).toMatchObject({ ok: true, warnings });
 

@@ -22,10 +22,12 @@ export function observedWindows(headers: Headers, now: number): ChatGptLimits | 
     const usedPercent = told("used-percent");
     if (usedPercent === undefined) return undefined;
     const resetAfter = told("reset-after-seconds");
+    const resetAt = told("reset-at");
+    const resetsAfter = resetAfter === undefined ? null : now + resetAfter * 1000;
     return {
       usedPercent,
       windowMinutes: told("window-minutes") ?? null,
-      resetsAt: resetAfter === undefined ? null : now + resetAfter * 1000,
+      resetsAt: resetAt ? resetAt * 1000 : resetsAfter,
     };
   };
   return limitsOf(window("primary"), window("secondary"));

@@ -75,22 +75,22 @@ test("a restricted account gets what was enabled for it, behind the automatic ch
 
 test("speaks each model's own format, and says whose turn it is", async () => {
   const { adapter } = await start([
-    { id: "new", entry: { supported_endpoints: ["/responses"] } },
-    { id: "old" },
+    { id: "new" },
+    { id: "gpt-old", entry: { supported_endpoints: ["/chat/completions"] } },
   ]);
   const image: ImagePart = { type: "image", mime: "image/png", blob: "dot" };
   const result: Part = { type: "tool_result", callId: "a", content: [image] };
   const ask = (more: Partial<ChatRequest>) => eventsOf(adapter.stream(chatRequest(more)));
   const queue = { owner: "session" };
   await ask({ model: "new", queue });
-  await ask({ model: "old", queue: { ...queue, priority: "subagent" } });
+  await ask({ model: "gpt-old", queue: { ...queue, priority: "subagent" } });
   const call = { type: "tool_call", id: "a", name: "Look", input: {} } as const;
   const messages = [
     madeMessage("user", "Look"),
     madeMessage("assistant", [call]),
     madeMessage("tool", [result]),
   ];
-  await ask({ model: "old", queue, messages });
+  await ask({ model: "gpt-old", queue, messages });
   const sent = server.asked.map(({ path, headers }) => [
     path,
     headers["x-initiator"],
@@ -101,6 +101,11 @@ test("speaks each model's own format, and says whose turn it is", async () => {
     ["/chat/completions", "agent", undefined],
     ["/chat/completions", "agent", "true"],
   ]);
+  // The conversation is always the same one.
+  await ask({ model: "new", queue: { owner: "another" } });
+  const ids = server.asked.map(({ headers }) => headers["x-interaction-id"]);
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 3]);
+  server.assertClean();
   expect(server.asked[0]?.headers).toMatchObject({
     authorization: "Bearer t",
     "x-forwarded-host": "api.individual.githubcopilot.com",

@@ -20,6 +20,7 @@ import type { CopilotAccess } from "./copilot-auth.ts";
 import { copilotFetch } from "./copilot-fetch.ts";
 import { AUTO_MODEL, type CopilotModels, copilotModels, type Endpoint } from "./copilot-models.ts";
 import { COPILOT_BASE_URL } from "./github-sign-in.ts";
+import { Interactions } from "./interactions.ts";
 
 const MODELS_URL = `${COPILOT_BASE_URL}/models`;
 const AUTO_URL = `${COPILOT_BASE_URL}/auto`;
@@ -42,6 +43,7 @@ function createPlanAdapter(
   const instance: ProviderInstance = { id, type, name, headers, baseUrl: COPILOT_BASE_URL };
   const deps = { fetch: copilotFetch(inner, auth), readBlob };
   const ways: KnownWays = new Map();
+  const interactions = new Interactions();
   let known: CopilotModels | undefined;
 
   const readModels = async (signal?: AbortSignal): Promise<CopilotModels> => {
@@ -69,11 +71,17 @@ function createPlanAdapter(
   });
 
   const streamFrom = (endpoint: Endpoint, request: ChatRequest, more = {}): Events => {
-    const own = { ...instance.headers, ...requestHeaders(request), ...more };
+    const own = {
+      ...instance.headers,
+      ...requestHeaders(request),
+      "x-interaction-id": interactions.of(request.queue?.owner),
+      ...more,
+    };
     const signed = { ...instance, headers: own };
     if (endpoint === "responses") return createOpenAIAdapter(signed, deps).stream(request);
     const headers = () => jsonHeaders(signed);
-    return streamChatCompletions({ instance: signed, deps, url: CHAT_URL, headers, ways }, request);
+    const config = { instance: signed, deps, url: CHAT_URL, headers, ways, extraBody };
+    return streamChatCompletions(config, request);
   };
 
   async function* run(request: ChatRequest): Events {
@@ -108,6 +116,12 @@ function createPlanAdapter(
     },
     stream: (request) => guardStream(request, instance, () => withClassified(run(request))),
   };
+}
+
+/** OpenAI's models know the limit of their output under another name. */
+function extraBody({ model, maxOutputTokens }: ChatRequest): Record<string, unknown> {
+  if (!/^(?:gpt-|o\d)/.test(model)) return {};
+  return { max_tokens: undefined, max_completion_tokens: maxOutputTokens };
 }
 
 /** The service's own refusal says more than the exception that carried it. */

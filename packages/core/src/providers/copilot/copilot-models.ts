@@ -84,8 +84,9 @@ export function copilotModels(instance: ProviderInstance, answer: unknown): Copi
 
 /** Undefined when a model is served in no format that we speak. */
 export function endpointOf(supported: readonly string[] = []): Endpoint | undefined {
-  if (supported.includes("/chat/completions")) return "chat";
-  return supported.includes("/responses") ? "responses" : undefined;
+  // Where a model has both, only there does it keep its reasoning from step to step.
+  if (supported.includes("/responses")) return "responses";
+  return supported.includes("/chat/completions") ? "chat" : undefined;
 }
 
 function modelInfo(instance: ProviderInstance, entry: Entry): ListedModel {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { listedModel } from "./listed-model.ts";
 import { anthropicCatalog, anthropicRecommendedEffort, openaiCatalog } from "./model-catalog.ts";
 import { promptSizeFor, tierFor } from "./prompt-tier.ts";
-import { ANTHROPIC_EFFORTS, clampEffort, providerEffort } from "./provider-efforts.ts";
+import { ALL_EFFORTS, clampEffort, providerEffort } from "./provider-efforts.ts";
 
 test("dated ids find their model, and an older model isn't taken for a newer one", () => {
   expect(anthropicCatalog("claude-sonnet-4-5-20250929")?.displayName).toBe("Claude Sonnet 4.5");
@@ -10,6 +10,18 @@ test("dated ids find their model, and an older model isn't taken for a newer one
   expect(anthropicCatalog("claude-opus-5")).toBeUndefined();
   expect(anthropicRecommendedEffort("claude-opus-5")?.chat).toBe("high");
   expect(openaiCatalog("constructor")).toBeUndefined();
+});
+
+test("a model newer than all of its family is like the newest, and an older one stays unknown", () => {
+  const named = (displayName: string, entry: object | undefined) => ({ ...entry, displayName });
+  expect(openaiCatalog("gpt-6.10-sol-2027-02-01")).toEqual(
+    named("gpt-6.10-sol-2027-02-01", openaiCatalog("gpt-6.2-sol")),
+  );
+  expect(anthropicCatalog("claude-opus-6")?.contextLength).toBe(1_000_000);
+  expect(anthropicRecommendedEffort("claude-fable-6-1")?.code).toBe("high");
+  for (const id of ["gpt-5.3", "gpt-7-nova", "gpt-oss-20b", "gpt-next"]) {
+    expect(openaiCatalog(id)).toBeUndefined();
+  }
 });
 
 test.each([
@@ -28,7 +40,7 @@ test.each([
 
 test("an effort becomes a level that the model takes", () => {
   const clamped = (effort: "low" | "xhigh" | "max", levels?: string[]) =>
-    clampEffort(effort, levels, ANTHROPIC_EFFORTS);
+    clampEffort(effort, levels, ALL_EFFORTS);
   expect(clamped("max", ["low", "medium", "high"])).toBe("high");
   expect(clamped("low", ["high", "medium"])).toBe("medium");
   expect(clamped("xhigh")).toBe("xhigh");

@@ -1,7 +1,8 @@
 /** What providers leave out about their well-known models. */
 import type { Effort, ModelInfo } from "@velmora/protocol/models";
 import { byLongestPrefix } from "./by-longest-prefix.ts";
-import { ANTHROPIC_EFFORTS, BASIC_EFFORTS, OPENAI_EFFORTS } from "./provider-efforts.ts";
+import { newestOfFamily } from "./newest-of-family.ts";
+import { ALL_EFFORTS, BASIC_EFFORTS, OPENAI_EFFORTS } from "./provider-efforts.ts";
 
 export type CatalogEntry = Pick<
   ModelInfo,
@@ -11,15 +12,29 @@ export type CatalogEntry = Pick<
 /** Assumed when a server reports no context window. */
 export const DEFAULT_CONTEXT = 32_768;
 
-export const anthropicCatalog = (modelId: string) => byLongestPrefix(ANTHROPIC, modelId);
+export const anthropicCatalog = (modelId: string) => known(ANTHROPIC, modelId);
 
-export const openaiCatalog = (modelId: string) => byLongestPrefix(OPENAI, modelId);
+export const openaiCatalog = (modelId: string) => known(OPENAI, modelId);
 
 /** The level at which the effort control starts, for each mode. */
 export const anthropicRecommendedEffort = (modelId: string) =>
-  byLongestPrefix(ANTHROPIC_RECOMMENDED, modelId);
+  byLongestPrefix(ANTHROPIC_RECOMMENDED, modelId) ?? newestOfFamily(ANTHROPIC_RECOMMENDED, modelId);
+
+/** A model that came out later is like its newest sibling, but for its name. */
+function known(
+  catalog: Readonly<Record<string, CatalogEntry>>,
+  modelId: string,
+): CatalogEntry | undefined {
+  const entry = byLongestPrefix(catalog, modelId);
+  if (entry) return entry;
+  const sibling = newestOfFamily(catalog, modelId);
+  return sibling && { ...sibling, displayName: modelId };
+}
 
 const ANTHROPIC: Readonly<Record<string, CatalogEntry>> = {
+  "claude-opus-5-6": anthropic("Claude Opus 5.6", 1_000_000, 128_000, "effort"),
+  "claude-sonnet-5-6": anthropic("Claude Sonnet 5.6", 1_000_000, 128_000, "effort"),
+  "claude-fable-5-2": anthropic("Claude Fable 5.2", 1_000_000, 128_000, "effort"),
   "claude-opus-5-5": anthropic("Claude Opus 5.5", 1_000_000, 128_000, "effort"),
   "claude-sonnet-5-5": anthropic("Claude Sonnet 5.5", 1_000_000, 128_000, "effort"),
   "claude-haiku-5-5": anthropic("Claude Haiku 5.5", 1_000_000, 128_000, "effort"),
@@ -33,6 +48,14 @@ const ANTHROPIC: Readonly<Record<string, CatalogEntry>> = {
 };
 
 const OPENAI: Readonly<Record<string, CatalogEntry>> = {
+  "gpt-6.3-astra": openai("GPT-6.3 Astra", 1_050_000, 128_000, ALL_EFFORTS),
+  "gpt-6.2-astra": openai("GPT-6.2 Astra", 1_050_000, 128_000, ALL_EFFORTS),
+  "gpt-6.2-sol": openai("GPT-6.2 Sol", 1_050_000, 128_000, ALL_EFFORTS),
+  "gpt-6.1-terra": openai("GPT-6.1 Terra", 1_050_000, 128_000, ALL_EFFORTS),
+  "gpt-6-sol": openai("GPT-6 Sol", 1_050_000, 128_000, ALL_EFFORTS),
+  "gpt-5.6-sol": openai("GPT-5.6 Sol", 1_050_000, 128_000, ALL_EFFORTS),
+  "gpt-5.6-terra": openai("GPT-5.6 Terra", 1_050_000, 128_000, ALL_EFFORTS),
+  "gpt-5.6-luna": openai("GPT-5.6 Luna", 1_050_000, 128_000, ALL_EFFORTS),
   "gpt-6-astra": openai("GPT-6 Astra", 1_050_000, 128_000, OPENAI_EFFORTS),
   "gpt-6.1-sol": openai("GPT-6.1 Sol", 1_050_000, 128_000, OPENAI_EFFORTS),
   "gpt-6-luna": openai("GPT-6 Luna", 1_050_000, 128_000, OPENAI_EFFORTS),
@@ -54,6 +77,9 @@ const OPENAI: Readonly<Record<string, CatalogEntry>> = {
 
 const ANTHROPIC_RECOMMENDED: Readonly<Record<string, NonNullable<ModelInfo["recommendedEffort"]>>> =
   {
+    "claude-opus-5-6": { code: "medium", chat: "medium", work: "medium" },
+    "claude-sonnet-5-6": { code: "medium", chat: "medium", work: "medium" },
+    "claude-fable-5-2": { code: "high", chat: "medium", work: "medium" },
     "claude-opus-5-5": { code: "medium", chat: "medium", work: "medium" },
     "claude-sonnet-5-5": { code: "medium", chat: "medium", work: "medium" },
     "claude-haiku-5-5": { code: "medium", chat: "medium", work: "medium" },
@@ -78,7 +104,7 @@ function anthropic(
     contextLength,
     maxOutput,
     capabilities: { tools: "native", vision: true, pdf: true, reasoning, caching: true },
-    ...(reasoning === "effort" && { effortLevels: [...ANTHROPIC_EFFORTS] }),
+    ...(reasoning === "effort" && { effortLevels: [...ALL_EFFORTS] }),
   };
 }
 

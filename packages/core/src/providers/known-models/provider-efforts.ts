@@ -3,7 +3,7 @@ import type { Effort } from "@velmora/protocol/models";
 
 export const BASIC_EFFORTS = ["low", "medium", "high"] as const satisfies readonly Effort[];
 export const OPENAI_EFFORTS = [...BASIC_EFFORTS, "xhigh"] as const satisfies readonly Effort[];
-export const ANTHROPIC_EFFORTS = [...OPENAI_EFFORTS, "max"] as const satisfies readonly Effort[];
+export const ALL_EFFORTS = [...OPENAI_EFFORTS, "max"] as const satisfies readonly Effort[];
 
 /** The level that providers know for an effort. */
 export function providerEffort(effort: Effort): Exclude<Effort, "ultracode"> {

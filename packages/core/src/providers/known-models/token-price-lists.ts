@@ -4,10 +4,12 @@ import type { Price } from "@velmora/protocol/settings";
 type PriceList = Readonly<Record<string, Price>>;
 
 export const ANTHROPIC_PRICES: PriceList = {
+  "claude-fable-5-2": { input: 8, output: 40, cacheRead: 0.2, cacheWrite: 10 },
   "claude-fable-5-1": { input: 10, output: 50, cacheRead: 0.25, cacheWrite: 12.5 },
   "claude-fable-5": { input: 10, output: 50, cacheRead: 1, cacheWrite: 12.5 },
   "claude-mythos-5-1": { input: 10, output: 50, cacheRead: 0.25, cacheWrite: 12.5 },
   "claude-mythos-5": { input: 10, output: 50, cacheRead: 1, cacheWrite: 12.5 },
+  "claude-opus-5-6": { input: 4, output: 20, cacheRead: 0.2, cacheWrite: 5 },
   "claude-opus-5-5": { input: 4, output: 20, cacheRead: 0.2, cacheWrite: 5 },
   "claude-opus-5": { input: 5, output: 25, cacheRead: 0.5, cacheWrite: 6.25 },
   "claude-opus-4-8": { input: 5, output: 25, cacheRead: 0.5, cacheWrite: 6.25 },
@@ -16,6 +18,7 @@ export const ANTHROPIC_PRICES: PriceList = {
   "claude-opus-4-5": { input: 5, output: 25, cacheRead: 0.5, cacheWrite: 6.25 },
   "claude-opus-4-1": { input: 15, output: 75, cacheRead: 1.5, cacheWrite: 18.75 },
   "claude-opus-4": { input: 15, output: 75, cacheRead: 1.5, cacheWrite: 18.75 },
+  "claude-sonnet-5-6": { input: 2, output: 10, cacheRead: 0.1, cacheWrite: 2.5 },
   "claude-sonnet-5-5": { input: 2, output: 10, cacheRead: 0.1, cacheWrite: 2.5 },
   "claude-sonnet-5": { input: 2, output: 10, cacheRead: 0.2, cacheWrite: 2.5 },
   "claude-sonnet-4-6": { input: 3, output: 15, cacheRead: 0.3, cacheWrite: 3.75 },
@@ -33,48 +36,17 @@ export const ANTHROPIC_PRICES: PriceList = {
 };
 
 export const OPENAI_PRICES: PriceList = {
-  "gpt-6-astra": {
-    input: 10,
-    output: 50,
-    cacheRead: 1,
-    longContext: { above: 272_000, input: 20, output: 75, cacheRead: 2 },
-  },
-  "gpt-6.1-sol": {
-    input: 2,
-    output: 10,
-    cacheRead: 0.1,
-    longContext: { above: 272_000, input: 4, output: 15, cacheRead: 0.2 },
-  },
-  "gpt-6-sol": {
-    input: 2,
-    output: 10,
-    cacheRead: 0.2,
-    longContext: { above: 272_000, input: 4, output: 15, cacheRead: 0.4 },
-  },
-  "gpt-6-luna": {
-    input: 0.1,
-    output: 0.5,
-    cacheRead: 0.01,
-    longContext: { above: 272_000, input: 0.2, output: 0.75, cacheRead: 0.02 },
-  },
-  "gpt-5.6-sol": {
-    input: 4,
-    output: 20,
-    cacheRead: 0.4,
-    longContext: { above: 272_000, input: 8, output: 30, cacheRead: 0.8 },
-  },
-  "gpt-5.6-terra": {
-    input: 2,
-    output: 12,
-    cacheRead: 0.2,
-    longContext: { above: 272_000, input: 4, output: 18, cacheRead: 0.4 },
-  },
-  "gpt-5.6-luna": {
-    input: 0.2,
-    output: 1.2,
-    cacheRead: 0.02,
-    longContext: { above: 272_000, input: 0.4, output: 1.8, cacheRead: 0.04 },
-  },
+  "gpt-6.3-astra": withCacheWrites(8, 40, 0.4),
+  "gpt-6.2-astra": withCacheWrites(8, 40, 0.4),
+  "gpt-6.2-sol": withCacheWrites(2, 10, 0.1),
+  "gpt-6.1-sol": withCacheWrites(2, 10, 0.1),
+  "gpt-6.1-terra": withCacheWrites(1, 5, 0.05),
+  "gpt-6-astra": withCacheWrites(10, 50, 1),
+  "gpt-6-sol": withCacheWrites(2, 10, 0.2),
+  "gpt-6-luna": withCacheWrites(0.1, 0.5, 0.01),
+  "gpt-5.6-sol": withCacheWrites(4, 20, 0.4),
+  "gpt-5.6-terra": withCacheWrites(2, 12, 0.2),
+  "gpt-5.6-luna": withCacheWrites(0.2, 1.2, 0.02),
   "gpt-5.5": {
     input: 5,
     output: 30,
@@ -137,3 +109,21 @@ export const MISTRAL_ALIASES: Readonly<Record<string, string>> = {
   "zai-glm-latest": "zai-glm-5-3",
   "voxtral-small-latest": "voxtral-small-2507",
 };
+
+/** As OpenAI charges since GPT-5.6: also for what goes into its cache, and more for long prompts. */
+function withCacheWrites(input: number, output: number, cacheRead: number): Price {
+  const times = (price: number, factor: number) => Number((price * factor).toFixed(6));
+  return {
+    input,
+    output,
+    cacheRead,
+    cacheWrite: times(input, 1.25),
+    longContext: {
+      above: 272_000,
+      input: times(input, 2),
+      output: times(output, 1.5),
+      cacheRead: times(cacheRead, 2),
+      cacheWrite: times(input, 2.5),
+    },
+  };
+}

@@ -17,7 +17,7 @@ export function listPrice(type: ProviderType, modelId: string): Price | null {
     case "anthropic":
       return exactly(ANTHROPIC_PRICES, undated.replaceAll(".", "-")) ?? null;
     case "openai":
-      return exactly(OPENAI_PRICES, undated) ?? null;
+      return exactly(OPENAI_PRICES, id.replace(/-\d{4}-?\d{2}-?\d{2}$/, "")) ?? null;
     case "mistral":
       return byLongestPrefix(MISTRAL_PRICES, exactly(MISTRAL_ALIASES, id) ?? id) ?? null;
     default:

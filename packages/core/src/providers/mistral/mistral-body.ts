@@ -1,9 +1,5 @@
 import type { Effort } from "@velmora/protocol/models";
-import {
-  ANTHROPIC_EFFORTS,
-  clampEffort,
-  providerEffort,
-} from "../known-models/provider-efforts.ts";
+import { ALL_EFFORTS, clampEffort, providerEffort } from "../known-models/provider-efforts.ts";
 import type { ChatRequest } from "../model-adapter.ts";
 import { chatCompletionsBody } from "../openai-compatible/chat-completions-body.ts";
 import type { MistralReasoning } from "./mistral-catalog.ts";
@@ -36,7 +32,7 @@ function reasoningEffort(
       return effort ? "high" : "none";
     case "levels":
       return effort
-        ? clampEffort(providerEffort(effort), reasoning.levels, ANTHROPIC_EFFORTS)
+        ? clampEffort(providerEffort(effort), reasoning.levels, ALL_EFFORTS)
         : undefined;
   }
 }

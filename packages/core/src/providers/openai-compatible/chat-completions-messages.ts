@@ -12,10 +12,15 @@ import type { AdapterDeps, ChatRequest } from "../model-adapter.ts";
 import { textOf } from "../prompt-text.ts";
 import type { ModelWays } from "./model-ways.ts";
 
-interface ImageItem {
-  readonly type: "image_url";
-  readonly image_url: { readonly url: string };
-}
+/** Only models that take it are sent one; for others its text was read. */
+const PDF = "application/pdf";
+
+type FileItem =
+  | { readonly type: "image_url"; readonly image_url: { readonly url: string } }
+  | {
+      readonly type: "file";
+      readonly file: { readonly filename: string; readonly file_data: string };
+    };
 
 interface SignedCall extends ToolCallItem {
   readonly extra_content?: unknown;
@@ -32,7 +37,7 @@ interface ReplyItem {
 type OwnMessage =
   { readonly role: "tool"; readonly tool_call_id: string; readonly content: string } | ReplyItem;
 
-export type ChatCompletionsMessage = OwnMessage | CommonMessage<ImageItem>;
+export type ChatCompletionsMessage = OwnMessage | CommonMessage<FileItem>;
 
 /** @param providerType whose reasoning goes back: that of others means nothing to this service */
 export function toChatCompletionsMessages(
@@ -41,18 +46,24 @@ export function toChatCompletionsMessages(
   readBlob: AdapterDeps["readBlob"],
   ways: ModelWays = {},
 ): Promise<ChatCompletionsMessage[]> {
-  return toChatMessages<OwnMessage, ImageItem>(request, {
+  return toChatMessages<OwnMessage, FileItem>(request, {
     reply: (parts) => replyMessages(parts, providerType, ways),
     toolResult: (callId, content) => ({ role: "tool", tool_call_id: callId, content }),
     read: async (parts) => {
-      const { text, images } = await readContent(parts, readBlob);
-      const files = images.map(
-        ({ mime, bytes }): ImageItem => ({
-          type: "image_url",
-          image_url: { url: dataUrl(mime, bytes) },
+      const pdfs = parts.filter((part) => part.type === "document" && part.mime === PDF);
+      const others = parts.filter((part) => !pdfs.includes(part));
+      const { text, images } = await readContent(others, readBlob);
+      const pictures = images.map(({ mime, bytes }): FileItem => {
+        return { type: "image_url", image_url: { url: dataUrl(mime, bytes) } };
+      });
+      const documents = pdfs.flatMap((part) => (part.type === "document" ? part : []));
+      const files = await Promise.all(
+        documents.map(async ({ name: filename, blob }): Promise<FileItem> => {
+          const file_data = dataUrl(PDF, await readBlob(blob));
+          return { type: "file", file: { filename, file_data } };
         }),
       );
-      return { text, files };
+      return { text, files: [...pictures, ...files] };
     },
   });
 }

@@ -7,11 +7,13 @@ export function mapUsage(
   usage: Loose,
   cached = num(rec(usage.prompt_tokens_details).cached_tokens) ?? 0,
 ): Usage {
+  const written = num(rec(usage.prompt_tokens_details).cache_write_tokens) ?? 0;
   const reasoning = num(rec(usage.completion_tokens_details).reasoning_tokens);
   return {
-    input: Math.max(0, (num(usage.prompt_tokens) ?? 0) - cached),
+    input: Math.max(0, (num(usage.prompt_tokens) ?? 0) - cached - written),
     output: num(usage.completion_tokens) ?? 0,
     ...(cached > 0 && { cacheRead: cached }),
+    ...(written > 0 && { cacheWrite: written }),
     ...(reasoning && { reasoning }),
   };
 }

@@ -1,6 +1,7 @@
 import type { ModelServer, ModelServerOptions } from "@velmora/testkit/model-server/model-server";
 import type { Step } from "@velmora/testkit/model-server/script";
 import { expect, test } from "vitest";
+import { ReplyParts } from "../../agent/turn/reply-parts.ts";
 import { madeMessage } from "../../sessions/made-message.ts";
 import type { ChatRequest } from "../model-adapter.ts";
 import { chatRequest, eventsOf, provider, readTool, trialDeps } from "../trial-provider.ts";
@@ -33,7 +34,7 @@ test("thinking, text, calls and usage arrive whole, one byte at a time", async (
     { call: "Read", id: null },
     { event: { type: "response.output_item.done", item: late } },
     { event: { type: "response.output_item.done", item: { ...late, id: "another id" } } },
-    { usage: { input: 90, output: 12, cached: 100, reasoning: 4 } },
+    { usage: { input: 190, output: 12, cached: 100, written: 50, reasoning: 4 } },
   ]);
   const made = expect.stringMatching(/^call_/);
   const replayed = (encrypted_content: unknown) => ({
@@ -54,7 +55,10 @@ test("thinking, text, calls and usage arrive whole, one byte at a time", async (
     { type: "tool_call_end", id: made, input: {} },
     { type: "tool_call_start", id: "c", name: "Read" },
     { type: "tool_call_end", id: "c", input: {} },
-    { type: "usage", usage: { input: 0, output: 12, cacheRead: 100, reasoning: 4 } },
+    {
+      type: "usage",
+      usage: { input: 40, output: 12, cacheRead: 100, cacheWrite: 50, reasoning: 4 },
+    },
     { type: "finish", reason: "tool_use" },
   ]);
   server.assertClean();
@@ -174,6 +178,29 @@ test.each([
   expect(types).toEqual([["reasoning"], null]);
 });
 
+test("a remark stays apart from the answer, also when both go back", async () => {
+  const adapter = await start([
+    { text: "Let me see.", phase: "commentary" },
+    { text: "Four.", phase: "final_answer" },
+  ]);
+  const parts = new ReplyParts("m", adapter.type, [], () => {});
+  for await (const event of adapter.stream(chatRequest())) {
+    if (event.type === "text" || event.type === "thinking_replay") parts.add(event);
+  }
+  const messages = [madeMessage("assistant", parts.copy()), madeMessage("user", "Thanks")];
+  await eventsOf(adapter.stream(chatRequest({ messages })));
+  const said = (phase: string, text: string) => ({
+    ...{ type: "message", role: "assistant", phase },
+    content: [{ type: "output_text", text }],
+  });
+  expect(server.asked[1]?.body.input).toEqual([
+    said("commentary", "Let me see."),
+    said("final_answer", "Four."),
+    expect.objectContaining({ role: "user" }),
+  ]);
+  server.assertClean();
+});
+
 const reasons = (effort: string) => ({
   include: ["reasoning.encrypted_content"],
   reasoning: { effort, summary: "auto" },
@@ -191,6 +218,8 @@ test.each<[string, Partial<ChatRequest>, object]>([
   ["gpt-5.5", { temperature: 0.5 }, { include: ["reasoning.encrypted_content"] }],
   ["gpt-5", { effort: "ultracode" }, reasons("high")],
   ["gpt-next", { effort: "max", temperature: 0.5 }, reasons("xhigh")],
+  ["gpt-6.3-astra", { effort: "max" }, reasons("max")],
+  ["gpt-5.5", { effort: "max" }, reasons("xhigh")],
   ["gpt-next", { temperature: 0.5 }, {}],
   [
     "gpt-4o",

@@ -1,6 +1,6 @@
 import type { Effort } from "@velmora/protocol/models";
 import { openaiCatalog } from "../known-models/model-catalog.ts";
-import { clampEffort, OPENAI_EFFORTS, providerEffort } from "../known-models/provider-efforts.ts";
+import { ALL_EFFORTS, clampEffort, providerEffort } from "../known-models/provider-efforts.ts";
 import { systemText } from "../message-content.ts";
 import type { ChatRequest } from "../model-adapter.ts";
 import type { InputItem } from "./responses-input.ts";
@@ -39,8 +39,9 @@ export function buildResponsesBody(
 
 function reasoningOf(effort: Effort, levels: readonly string[] | undefined): object {
   const level = providerEffort(effort);
-  const asked = level === "max" ? "xhigh" : level;
-  return { effort: clampEffort(asked, levels, OPENAI_EFFORTS), summary: "auto" };
+  // A model that nobody knows may be one without the highest.
+  const asked = level === "max" && !levels?.length ? "xhigh" : level;
+  return { effort: clampEffort(asked, levels, ALL_EFFORTS), summary: "auto" };
 }
 
 function wireToolChoice(choice: ChatRequest["toolChoice"]): unknown {

@@ -1,5 +1,5 @@
 import type { DocumentPart, Message, Part, ToolResultPart } from "@velmora/protocol/messages";
-import { isRecord, rec } from "../../loose-values.ts";
+import { isRecord, rec, str } from "../../loose-values.ts";
 import { dataUrl } from "../images/data-url.ts";
 import type { AdapterDeps } from "../model-adapter.ts";
 import { documentAsText } from "../prompt-text.ts";
@@ -27,6 +27,7 @@ export type InputItem =
   | {
       readonly type: "message";
       readonly role: "assistant";
+      readonly phase?: string;
       readonly content: readonly [{ readonly type: "output_text"; readonly text: string }];
     }
   | {
@@ -110,23 +111,27 @@ function documentContent(document: DocumentPart, bytes: Uint8Array): ContentEntr
 
 /** The service refuses reasoning without what came out of it, so a reply that broke off there loses it. */
 function assistantItems(parts: readonly Part[], providerType: string): InputItem[] {
-  const items = parts.flatMap((part) => assistantItem(part, providerType));
+  const items = parts.flatMap((part, place) => assistantItem(part, parts[place - 1], providerType));
   return items.slice(0, items.findLastIndex(({ type }) => type !== "reasoning") + 1);
 }
 
-function assistantItem(part: Part, providerType: string): InputItem[] {
+function assistantItem(part: Part, before: Part | undefined, providerType: string): InputItem[] {
   switch (part.type) {
     case "thinking":
       return part.provider === providerType && isReasoning(part.replay) ? [part.replay] : [];
-    case "text":
+    case "text": {
       if (!part.text) return [];
+      const isOwn = before?.type === "thinking" && before.provider === providerType;
+      const phase = isOwn ? str(rec(before.replay).phase) : undefined;
       return [
         {
           type: "message",
           role: "assistant",
+          ...(phase !== undefined && { phase }),
           content: [{ type: "output_text", text: part.text }],
         },
       ];
+    }
     case "tool_call":
       return [
         {

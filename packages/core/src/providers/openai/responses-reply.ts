@@ -30,6 +30,10 @@ export class ResponsesReply {
     switch (kind) {
       case "response.output_item.added":
         if (item.type === "reasoning") this.#summaryParts = 0;
+        // Where the next message begins, and what it is to its reader: a remark or the answer.
+        if (item.type === "message" && str(item.phase)) {
+          return [{ type: "thinking_replay", data: { phase: item.phase } }];
+        }
         return item.type === "function_call" ? this.#start(item) : [];
       case "response.function_call_arguments.delta":
         return this.#addArguments(data);
@@ -117,12 +121,15 @@ export class ResponsesReply {
 }
 
 function usageOf(usage: Loose): Usage {
-  const cached = num(rec(usage.input_tokens_details).cached_tokens) ?? 0;
+  const { cached_tokens, cache_write_tokens } = rec(usage.input_tokens_details);
+  const cached = num(cached_tokens) ?? 0;
+  const written = num(cache_write_tokens) ?? 0;
   const reasoning = num(rec(usage.output_tokens_details).reasoning_tokens);
   return {
-    input: Math.max(0, (num(usage.input_tokens) ?? 0) - cached),
+    input: Math.max(0, (num(usage.input_tokens) ?? 0) - cached - written),
     output: num(usage.output_tokens) ?? 0,
     ...(cached > 0 && { cacheRead: cached }),
+    ...(written > 0 && { cacheWrite: written }),
     ...(reasoning && { reasoning }),
   };
 }

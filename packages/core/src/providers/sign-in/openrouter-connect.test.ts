@@ -74,6 +74,9 @@ test("on a server, only the one who started it can finish, and only once", async
   await expect(connect.start(draft, { ...anna, origin: null })).rejects.toThrow(
     "This server doesn’t know the address to come back to.",
   );
+  await expect(connect.start(draft, { ...anna, origin: "http://velmora.test" })).rejects.toThrow(
+    "only comes back to an address with https",
+  );
   expect(connect.status().connecting).toBe(false);
   const params = await agree(await connect.start(draft, anna));
   const foreign = new URLSearchParams({ code: "1", state: "a connector's" });

@@ -17,6 +17,9 @@ const EXPIRED =
 const NOT_YOU =
   "Finish connecting in the browser where you started it, signed in to Velmora as yourself.";
 
+const NOT_SECURE =
+  "OpenRouter only comes back to an address with https. Open Velmora under one, or enter a key instead.";
+
 export interface OpenRouterConnectDeps {
   readonly fetch: typeof fetch;
   readonly surface: "desktop" | "web";
@@ -71,7 +74,7 @@ export class OpenRouterConnect {
   /** Whether a browser that came back to the address for all sign-ins belongs here. */
   owns(params: URLSearchParams): boolean {
     const flow = this.#open;
-    return flow !== undefined && (params.get("state") === flow.state || isDecline(params));
+    return flow !== undefined && (answers(params, flow) || isDecline(params));
   }
 
   /** Answers the page to open. */
@@ -127,7 +130,7 @@ export class OpenRouterConnect {
       return DECLINED;
     }
     const code = params.get("code");
-    if (!flow || !code || params.get("state") !== flow.state) return EXPIRED;
+    if (!flow || !code || !answers(params, flow)) return EXPIRED;
     const { starter, draft, verifier } = flow;
     if (userId === null ? starter.browser : userId !== starter.userId) return NOT_YOU;
     // First of all, so that nobody can come back with the same code.
@@ -154,6 +157,7 @@ export class OpenRouterConnect {
     const { origin } = flow.starter;
     if (this.#deps.surface !== "desktop") {
       if (!origin) throw new Error("This server doesn’t know the address to come back to.");
+      if (!isTrustworthy(origin)) throw new Error(NOT_SECURE);
       return origin + OAUTH_CALLBACK_PATH;
     }
     const { redirectUrl, close } = await loopbackCallback((params) =>
@@ -181,6 +185,18 @@ export class OpenRouterConnect {
     if (!key) throw new Error("OpenRouter answered without a key.");
     return key;
   }
+}
+
+/** OpenRouter may leave out the state. The code is good only for the one who began. */
+const answers = (params: URLSearchParams, { state }: Flow) =>
+  (params.get("state") ?? state) === state && params.has("code");
+
+/** OpenRouter sends nobody back to any other address. */
+function isTrustworthy(origin: string): boolean {
+  const url = URL.parse(origin);
+  return (
+    url?.protocol === "https:" || /^(?:localhost|127\.0\.0\.1|\[::1\])$/.test(url?.hostname ?? "")
+  );
 }
 
 /** OpenRouter sends nothing at all back when the person declines. */
