@@ -1,7 +1,7 @@
 import type { ProviderType } from "@velmora/protocol/models";
 import { BlobOverlay } from "./images/blob-overlay.ts";
 import { withImageLimits } from "./images/image-limits.ts";
-import { IMAGE_POLICIES } from "./images/image-policies.ts";
+import { imagePolicyOf } from "./images/image-policies.ts";
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "./model-adapter.ts";
 
 type CreateAdapter = (instance: ProviderInstance, deps: AdapterDeps) => ModelAdapter;
@@ -33,7 +33,7 @@ export async function createAdapter(
   const overlay = new BlobOverlay(deps.readBlob);
   const family = createFamilyAdapter(instance, { ...deps, readBlob: overlay.read });
   const limited = (adapter: ModelAdapter) =>
-    withImageLimits(adapter, overlay, IMAGE_POLICIES[instance.type], deps.readBlob);
+    withImageLimits(adapter, overlay, imagePolicyOf(instance), deps.readBlob);
   const { forUser } = family;
   if (!forUser) return limited(family);
   return {

@@ -16,6 +16,7 @@ import {
 /** In what the many servers of this format differ. */
 export interface ChatCompletionsVariant {
   schema?: z.ZodType;
+  withoutWebp?: true;
   /** The events of one piece of reasoning; usually a `reasoning_content`. */
   thinking?: (step: ThinkingStep) => JsonObject[];
   text?: (piece: string) => unknown;
@@ -33,7 +34,12 @@ export function chatCompletions(variant: ChatCompletionsVariant = {}): WireForma
   return {
     contentType: "text/event-stream",
     isChatCompletions: true,
-    refusal: (body) => schemaRefusal(variant.schema ?? Body, body) ?? callsRefusal(body),
+    refusal: (body) =>
+      schemaRefusal(variant.schema ?? Body, body) ??
+      callsRefusal(body) ??
+      (variant.withoutWebp && /"data:image\/webp/.test(JSON.stringify(body.messages))
+        ? invalid("Failed to load image or audio file")
+        : undefined),
     read,
     reply: (body, usage) => writer(body, usage, variant),
     errors: variant.errors,

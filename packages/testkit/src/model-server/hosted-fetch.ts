@@ -9,6 +9,7 @@ const HOSTS: readonly [host: RegExp, service: ServiceName][] = [
   [/^api\.mistral\.ai$/, "mistral"],
   [/^registry\.npmjs\.org$/, "npm"],
   [/^([a-z]+\.)?openrouter\.ai$/, "openrouter"],
+  [/^opencode\.ai$/, "opencode"],
   [/^api(\.[a-z]+)?\.githubcopilot\.com$/, "copilot"],
 ];
 

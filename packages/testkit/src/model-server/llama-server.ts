@@ -21,6 +21,7 @@ export function llamaServer(options: ServiceOptions): Service {
         exchange.json({ tokens: tokensOf(asText(exchange.body.content)) }),
       "POST /v1/decisions": (exchange) => openAiDecisions(exchange, errorBody),
       "POST /v1/chat/completions": chatCompletions({
+        withoutWebp: true,
         closing: timings,
         errorEvent: errorBody,
         errors: {
@@ -44,7 +45,10 @@ function listed(models: ScriptedModel[], router: boolean) {
     object: "model",
     owned_by: "llamacpp",
     ...(router
-      ? { status: { value: model.loaded === false ? "unloaded" : "loaded" } }
+      ? {
+          status: { value: model.loaded === false ? "unloaded" : "loaded" },
+          architecture: { input_modalities: model.vision ? ["text", "image"] : ["text"] },
+        }
       : { meta: { n_ctx_train: model.context ?? 32768 } }),
     ...model.entry,
   }));

@@ -22,7 +22,9 @@ export function lmStudio({ models }: ServiceOptions): Service {
             key: model.id,
             display_name: model.name ?? model.id,
             max_context_length: model.context ?? 32768,
-            loaded_instances: loaded.has(model.id) ? [{ id: model.id, config: {} }] : [],
+            loaded_instances: loaded.has(model.id)
+              ? [{ id: model.id, config: { context_length: model.context ?? 4096 } }]
+              : [],
             capabilities: {
               vision: model.vision ?? false,
               trained_for_tool_use: model.tools ?? true,
@@ -39,12 +41,13 @@ export function lmStudio({ models }: ServiceOptions): Service {
         else exchange.json(errorBody(invalid("The model is not loaded")), 400);
       },
       "POST /v1/chat/completions": chatCompletions({
+        withoutWebp: true,
         thinking: (step) =>
           inPieces(step.thinking, step.pieces).map((piece) => ({ reasoning: piece })),
         errors: {
           "too-long": {
             message:
-              "The number of tokens to keep from the initial prompt is greater than the context length.",
+              "The model is loaded with context length of only 4096 tokens, which is not enough.",
           },
         },
       }),

@@ -12,6 +12,7 @@ import { ollama } from "./ollama.ts";
 import { openai } from "./openai.ts";
 import { openaiCompatible } from "./openai-compatible.ts";
 import { openaiSignIn } from "./openai-sign-in.ts";
+import { opencode } from "./opencode.ts";
 import { openrouter } from "./openrouter.ts";
 import type { ScriptedModel, Service } from "./service.ts";
 
@@ -42,6 +43,7 @@ export function createServices(options: ServiceOptions) {
     copilot: copilot(options),
     mistral: mistral(options),
     openrouter: openrouter(options),
+    opencode: opencode(options),
     "decision-service": decisionService(options),
     "openai-sign-in": openaiSignIn(),
     github: github(options),

@@ -45,7 +45,7 @@ test.each([
 test("an image that fits stays as it is, under its true type", async () => {
   const png = await noise(100, 80).png().toBuffer();
   const image = { bytes: png, mime: "image/png", width: 100, height: 80, changed: false };
-  expect(await fitImage(png, "image/jpeg", 100, png.length)).toEqual({ ok: true, image });
+  expect(await fitImage(png, "image/jpeg", 100, png.length)).toMatchObject({ ok: true, image });
   const unknown = new Uint8Array(3 * MB);
   expect(await fitImage(unknown, "image/heic", 100, 4 * MB)).toMatchObject({
     image: { mime: "image/heic", width: 0, changed: false },

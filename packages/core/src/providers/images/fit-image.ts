@@ -8,6 +8,7 @@ export interface FittedImage {
   readonly width: number;
   readonly height: number;
   readonly changed: boolean;
+  readonly reduced: boolean;
 }
 
 export type FitResult =
@@ -23,17 +24,19 @@ export async function fitImage(
   declaredMime: string,
   maxSide: number | undefined,
   maxBytes: number,
+  withoutWebp = false,
 ): Promise<FitResult> {
   const mime = sniffMime(bytes) ?? declaredMime;
   const size = imageSize(bytes);
   const { width, height } = size ?? { width: 0, height: 0 };
   const sidesFit = maxSide === undefined || Math.max(width, height) <= maxSide;
-  if (sidesFit && bytes.length <= maxBytes) {
-    return { ok: true, image: { bytes, mime, width, height, changed: false } };
+  const isUnknown = withoutWebp && mime === "image/webp";
+  if (sidesFit && bytes.length <= maxBytes && !isUnknown) {
+    return { ok: true, image: { bytes, mime, width, height, changed: false, reduced: false } };
   }
   if (!size) return refused(`is ${(bytes.length / MB).toFixed(1)} MB and can't be reduced`);
   const sides = `${width}×${height}`;
-  if (mime !== "image/png" && mime !== "image/jpeg") {
+  if (mime !== "image/png" && mime !== "image/jpeg" && !isUnknown) {
     const kind = mime.replace("image/", "").toUpperCase();
     return refused(
       `(${sides} ${kind}) is too large for this provider and can't be reduced; only PNG and JPEG can be`,
@@ -46,7 +49,8 @@ export async function fitImage(
   if (shrunk === "too large") {
     return refused("could not be reduced to the size this provider takes");
   }
-  return { ok: true, image: { ...shrunk, changed: true } };
+  const reduced = !isUnknown || Math.max(shrunk.width, shrunk.height) < Math.max(width, height);
+  return { ok: true, image: { ...shrunk, changed: true, reduced } };
 }
 
 const MOST_FITTED = 16;
@@ -55,10 +59,10 @@ const fitted = new Map<string, Promise<FitResult>>();
 
 export function fitImageCached(
   sha256: string,
-  ...[bytes, mime, maxSide, maxBytes]: Parameters<typeof fitImage>
+  ...[bytes, mime, maxSide, maxBytes, withoutWebp = false]: Parameters<typeof fitImage>
 ): Promise<FitResult> {
-  const key = `${sha256}|${maxSide ?? "-"}|${maxBytes}`;
-  const result = fitted.get(key) ?? fitImage(bytes, mime, maxSide, maxBytes);
+  const key = `${sha256}|${maxSide ?? "-"}|${maxBytes}|${withoutWebp}`;
+  const result = fitted.get(key) ?? fitImage(bytes, mime, maxSide, maxBytes, withoutWebp);
   fitted.delete(key);
   fitted.set(key, result);
   for (const oldest of fitted.keys()) {

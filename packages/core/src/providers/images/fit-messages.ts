@@ -49,12 +49,14 @@ export async function fitMessages(
       replacements.set(image, [imageNote("An image is left out: it can't be read")]);
       continue;
     }
-    const result = await fitImageCached(image.blob, bytes, image.mime, maxSide, policy.maxBytes);
+    const { maxBytes, withoutWebp } = policy;
+    const limits = [maxSide, maxBytes, withoutWebp] as const;
+    const result = await fitImageCached(image.blob, bytes, image.mime, ...limits);
     if (!result.ok) {
       replacements.set(image, [imageNote(`An image ${result.reason}, so it is left out`)]);
       continue;
     }
-    const { mime, width, height, changed } = result.image;
+    const { mime, width, height, changed, reduced } = result.image;
     sizes.set(image, result.image.bytes.length);
     if (changed) {
       const blob = overlay.add(result.image.bytes);
@@ -63,7 +65,9 @@ export async function fitMessages(
       const isRefused = rejected.has(blob);
       replacements.set(
         image,
-        isRefused ? [REFUSED_NOTE] : [{ type: "image", mime, blob }, imageNote(note)],
+        isRefused
+          ? [REFUSED_NOTE]
+          : [{ type: "image", mime, blob }, ...(reduced ? [imageNote(note)] : [])],
       );
     } else if (mime !== image.mime) {
       replacements.set(image, [{ ...image, mime }]);

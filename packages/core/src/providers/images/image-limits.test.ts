@@ -7,7 +7,7 @@ import type { ChatRequest, ModelAdapter, StreamEvent } from "../model-adapter.ts
 import { BlobOverlay } from "./blob-overlay.ts";
 import { MB } from "./fit-image.ts";
 import { refusesImage, withImageLimits } from "./image-limits.ts";
-import { IMAGE_POLICIES, type ImagePolicy } from "./image-policies.ts";
+import { IMAGE_POLICIES, type ImagePolicy, imagePolicyOf } from "./image-policies.ts";
 
 const blobs = new Map<string, Uint8Array>();
 
@@ -98,6 +98,18 @@ test("a large image is sent as a reduced copy that the adapter can read, also fr
   expect(image).toMatchObject({ mime: "image/png", blob: expect.stringMatching(/^[\da-f]{64}$/) });
   const copy = await overlay.read(image?.type === "image" ? image.blob : "");
   expect(copy.length).toBeLessThan(png.length);
+});
+
+test("servers on people's own computers get PNG for WebP, whatever its size", async () => {
+  const webp = stored(await sharp(dot).resize(40, 30).webp().toBuffer(), "image/webp");
+  const mimes = async (type: "llamacpp" | "openai-compatible", baseUrl: string) => {
+    const { send, sent } = trial(imagePolicyOf({ type, baseUrl }));
+    await send([user(webp)]);
+    return sent[0]?.[0]?.parts.map((part) => (part.type === "image" ? part.mime : part));
+  };
+  expect(await mimes("llamacpp", "https://gpu.example.org")).toEqual(["image/png"]);
+  expect(await mimes("openai-compatible", "http://127.0.0.1:1234")).toEqual(["image/png"]);
+  expect(await mimes("openai-compatible", "https://openrouter.ai")).toEqual(["image/webp"]);
 });
 
 test("too many, too heavy, broken and missing images become notes", async () => {

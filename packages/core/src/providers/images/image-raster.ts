@@ -15,9 +15,10 @@ export interface Raster {
 export async function decode(
   bytes: Uint8Array,
   mime: string,
-  { upright = false } = {},
+  { upright = false, webpToo = false } = {},
 ): Promise<Raster | undefined> {
-  if (mime !== "image/png" && mime !== "image/jpeg") return undefined;
+  const isKnown = mime === "image/png" || mime === "image/jpeg";
+  if (!isKnown && !(webpToo && mime === "image/webp")) return undefined;
   try {
     const image = sharp(bytes, { limitInputPixels: MAX_PIXELS, failOn: "error" });
     const { data, info } = await (upright ? image.autoOrient() : image)

@@ -27,11 +27,11 @@ export async function shrinkImage({
   maxSide,
   maxBytes,
 }: ShrinkOrder): Promise<ShrinkOutcome> {
-  const original = await decode(bytes, mime, { upright: true });
+  const original = await decode(bytes, mime, { upright: true, webpToo: true });
   if (!original) return "unreadable";
   const longest = Math.max(original.width, original.height);
   let raster = scaled(original, maxSide === undefined ? 1 : Math.min(1, maxSide / longest));
-  if (mime === "image/png") {
+  if (mime !== "image/jpeg") {
     const png = await encodePng(raster);
     if (png.length <= maxBytes) return shrunk(raster, png, "image/png");
   }

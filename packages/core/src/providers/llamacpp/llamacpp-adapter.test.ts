@@ -133,12 +133,18 @@ test("a router's models are looked at only when they are loaded", async () => {
     router: true,
     models: [
       { id: "maker/a b", context: 4096, tools: false },
-      { id: "asleep", context: 4096, loaded: false },
+      { id: "asleep", context: 4096, vision: true, loaded: false },
+      { id: "judge", entry: { architecture: { output_modalities: ["decisions"] } } },
     ],
   });
   expect(await adapter.listModels()).toMatchObject([
     { modelId: "maker/a b", contextLength: 4096, capabilities: { tools: "prompted" } },
-    { modelId: "asleep", contextLength: 32_768, source: "default" },
+    {
+      modelId: "asleep",
+      contextLength: 32_768,
+      source: "default",
+      capabilities: { vision: true },
+    },
   ]);
   expect(server.log.filter(({ path }) => path === "/props")).toHaveLength(1);
 });

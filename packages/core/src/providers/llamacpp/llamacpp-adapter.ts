@@ -13,6 +13,7 @@ import {
 } from "../http/provider-request.ts";
 import { listedModel } from "../known-models/listed-model.ts";
 import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
+import { modelKinds } from "../known-models/model-kinds.ts";
 import { BASIC_EFFORTS, basicEffort } from "../known-models/provider-efforts.ts";
 import type {
   AdapterDeps,
@@ -69,11 +70,16 @@ export function createLlamaCppAdapter(instance: ProviderInstance, deps: AdapterD
     const entries = arr(rec(answer).data);
     const isRouter = entries.length > 0 && entries.every((entry) => "status" in rec(entry));
     if (!isRouter) return undefined;
-    return mapAtMost(PROPS_AT_ONCE, entries, async (entry) => {
+    const chatting = entries.filter((entry) => modelKinds(entry).chats);
+    return mapAtMost(PROPS_AT_ONCE, chatting, async (entry) => {
       const { id: given, status } = rec(entry);
       const id = str(given) ?? "model";
       // Asking for the props of another model would load it.
-      if ((isRecord(status) ? status.value : status) !== "loaded") return listed(id);
+      if ((isRecord(status) ? status.value : status) !== "loaded") {
+        const model = listed(id);
+        const vision = modelKinds(entry).inputs.includes("image");
+        return { ...model, capabilities: { ...model.capabilities, vision } };
+      }
       const path = `/props?model=${encodeURIComponent(id)}`;
       return listed(id, await ask(path, { signal }).then(parseProps, () => undefined));
     });

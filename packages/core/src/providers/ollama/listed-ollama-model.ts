@@ -21,7 +21,8 @@ export function listedOllamaModel(
   const { capabilities = [], thinkLevels = [], hostBytes, contextMetadata: metadata } = info ?? {};
   const { vramGiB, parallelRequests, modelsAtOnce } = instance;
   const trained = info?.contextLength ?? DEFAULT_CONTEXT;
-  const contextLength =
+  const isRemote = info?.isRemote ?? false;
+  const estimated = () =>
     estimateContext({
       vramGiB,
       parallelRequests,
@@ -30,15 +31,17 @@ export function listedOllamaModel(
       hostBytes,
       metadata,
     }) ?? Math.min(trained, DEFAULT_CONTEXT);
+  const contextLength = isRemote ? trained : estimated();
   const isKnown = capabilities.length > 0;
   const thinks = capabilities.includes("thinking");
   return listedModel(instance, name, {
     displayName: name,
     contextLength,
     maxOutput: Math.min(contextLength, MOST_OUTPUT),
-    ...(size && metadata
-      ? { contextEstimate: { modelBytes: size, ...(hostBytes && { hostBytes }), metadata } }
-      : { contextUnsized: unsized(info, size) }),
+    ...(!isRemote &&
+      (size && metadata
+        ? { contextEstimate: { modelBytes: size, ...(hostBytes && { hostBytes }), metadata } }
+        : { contextUnsized: unsized(info, size) })),
     capabilities: {
       tools: !isKnown || capabilities.includes("tools") ? "native" : "prompted",
       vision: capabilities.includes("vision"),

@@ -78,7 +78,7 @@ test("says whether the model must be loaded first, unless the server takes long 
   expect([await phases(), await phases(), await phases()]).toEqual([["loading"], ["reading"], []]);
 });
 
-const details = { family: "gptoss", families: ["gpt-oss"] };
+const details = { family: "gptoss", families: ["gptoss"] };
 
 test.each<[string, object, Partial<ChatRequest>, unknown]>([
   ["switched off", { thinking: true }, {}, false],
@@ -219,6 +219,12 @@ test("models are listed with what the server shows of them, and sized by the bud
     { id: "old", tools: false, details: { capabilities: [], model_info: {} } },
     { id: "odd", tools: false, details: { model_info: { "general.architecture": "odd" } } },
     { id: "broken" },
+    {
+      id: "far:cloud",
+      context: 262_144,
+      size: 400,
+      details: { remote_host: "https://ollama.com" },
+    },
   ];
   const showFails: Rule = {
     match: { route: "/api/show" },
@@ -267,6 +273,7 @@ test("models are listed with what the server shows of them, and sized by the bud
       contextUnsized: { reason: "architecture", architecture: "odd" },
     },
     { modelId: "broken", source: "default", contextUnsized: { reason: "metadata" } },
+    { modelId: "far:cloud", contextLength: 262_144 },
   ]);
 
   server.rules.replace([]);

@@ -17,6 +17,8 @@ export interface OllamaShowInfo {
   /** Of the weights, in system memory. */
   readonly hostBytes?: number | undefined;
   readonly architecture?: string | undefined;
+  /** It runs at the service behind the server, which has room for all of its window. */
+  readonly isRemote: boolean;
   /** Only the verbose answer has all that sizing the context takes. */
   readonly needsVerbose: boolean;
   /** How earlier reasoning goes back; undefined for a field of its own. */
@@ -27,7 +29,7 @@ export type ReplayStyle = "analysis" | "think-tags";
 
 /** Families that think at levels which older servers don't list. */
 const LEVELED_FAMILIES: ReadonlyMap<string, readonly string[]> = new Map([
-  ["gpt-oss", BASIC_EFFORTS],
+  ["gptoss", BASIC_EFFORTS],
 ]);
 
 export function parseShow(answer: unknown): OllamaShowInfo {
@@ -45,6 +47,7 @@ export function parseShow(answer: unknown): OllamaShowInfo {
     contextMetadata: context.metadata,
     hostBytes: host.bytes,
     architecture: context.architecture,
+    isRemote: Boolean(str(show.remote_host)),
     needsVerbose: Boolean(context.needsVerbose || host.needsVerbose),
     replay: replayStyle(str(show.template) ?? "", families),
   };
@@ -73,6 +76,6 @@ function trainedWindow(modelInfo: Readonly<Record<string, unknown>>): number | u
 function replayStyle(template: string, families: readonly string[]): ReplayStyle | undefined {
   const isJinja = template.includes("{%");
   if (!isJinja) return undefined;
-  if (families.includes("gpt-oss")) return "analysis";
+  if (families.includes("gptoss")) return "analysis";
   return /(["'])<\/think>\1 in (?:message\.)?content/.test(template) ? "think-tags" : undefined;
 }

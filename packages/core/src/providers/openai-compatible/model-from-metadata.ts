@@ -2,6 +2,7 @@ import { presetOf } from "@velmora/protocol/provider-presets";
 import { num, rec, str, strings } from "../../loose-values.ts";
 import { listedModel } from "../known-models/listed-model.ts";
 import { DEFAULT_CONTEXT } from "../known-models/model-catalog.ts";
+import { modelKinds } from "../known-models/model-kinds.ts";
 import { BASIC_EFFORTS } from "../known-models/provider-efforts.ts";
 import type { ListedModel, ProviderInstance } from "../model-adapter.ts";
 
@@ -13,7 +14,8 @@ const DEFAULT_MAX_OUTPUT = 8192;
 export function modelFromMetadata(instance: ProviderInstance, entry: unknown): ListedModel | null {
   const model = rec(entry);
   const id = str(model.id);
-  if (!id || NON_CHAT.test(id)) return null;
+  const { inputs, chats } = modelKinds(entry);
+  if (!id || NON_CHAT.test(id) || !chats) return null;
   const provider = rec(model.top_provider);
   const declared = firstCount(
     model.context_length,
@@ -23,7 +25,6 @@ export function modelFromMetadata(instance: ProviderInstance, entry: unknown): L
     provider.context_length,
   );
   const contextLength = declared ?? DEFAULT_CONTEXT;
-  const inputs = strings(rec(model.architecture).input_modalities);
   const parameters = strings(model.supported_parameters);
   const reasons = parameters.includes("reasoning") || parameters.includes("reasoning_effort");
   const detected = declared !== undefined || inputs.length > 0 || parameters.length > 0;

@@ -289,40 +289,84 @@ test("models come with what their server tells about them", async () => {
   expect(mute).toMatchObject({ maxOutput: 4096, free: true, capabilities: { tools: "none" } });
 });
 
-test("LM Studio's decision models don't chat", async () => {
+test("LM Studio tells which models chat, what they see and how much they read", async () => {
   server = await trialServer({
     models: [
-      { id: "chatty" },
+      { id: "chatty", vision: true, context: 16_384 },
       { id: "judge", entry: { type: "decision" } },
       { id: "judge:2", entry: { key: "other", type: "decision" } },
     ],
   });
   const instance = provider("openai-compatible", `${server.url("lm-studio")}/v1`);
   const adapter = createOpenAICompatibleAdapter(instance, trialDeps);
-  expect((await adapter.listModels()).map(({ modelId }) => modelId)).toEqual(["chatty"]);
+  expect(await adapter.listModels()).toMatchObject([
+    { modelId: "chatty", contextLength: 16_384, capabilities: { vision: true } },
+  ]);
   expect(await adapter.health()).toMatchObject({ ok: true });
   await server.close();
   expect(await adapter.health()).toMatchObject({ ok: false, latencyMs: null });
   await expect(adapter.listModels()).rejects.toThrow();
 });
 
-test("OpenCode Zen lists its models one level up", async () => {
-  const asked: string[] = [];
-  server = await trialServer();
-  const adapter = createOpenAICompatibleAdapter(
-    provider("openai-compatible", "https://opencode.ai/inference/openai/v1"),
-    {
-      ...trialDeps,
-      fetch: async (url) => {
-        asked.push(String(url));
-        return Response.json({ data: [] });
-      },
-    },
+test("OpenRouter gets a PDF as a file, and its reasoning in the pieces that it came in", async () => {
+  const detail = (type: string, index: number, more: object) => ({ type, index, ...more });
+  const details = [
+    detail("reasoning.encrypted", 0, { data: "one" }),
+    detail("reasoning.encrypted", 0, { data: "two" }),
+    detail("reasoning.text", 0, { text: "Let " }),
+    detail("reasoning.text", 0, { text: "me see", signature: "s" }),
+    detail("reasoning.text", 1, { text: "Yes" }),
+  ];
+  const chunk = (each: object) => ({
+    event: { choices: [{ delta: { reasoning_details: [each] } }] },
+  });
+  const adapter = await start(
+    [...details.map(chunk), { text: "Yes" }, { usage: { input: 90, cached: 30, written: 20 } }],
+    openRouter,
   );
-  await adapter.listModels();
-  await eventsOf(adapter.stream(chatRequest()));
-  expect(asked).toEqual([
-    "https://opencode.ai/inference/v1/models",
-    "https://opencode.ai/inference/openai/v1/chat/completions",
+  const pdf = { type: "document", name: "a.pdf", mime: "application/pdf", blob: "Words" } as const;
+  const request = chatRequest({ messages: [madeMessage("user", ["Read", pdf])] });
+  const events = await eventsOf(adapter.stream(request));
+  const [first, second, , , last] = details;
+  expect(events).toContainEqual({
+    type: "thinking_replay",
+    data: [first, second, { ...details[3], text: "Let me see" }, last],
+  });
+  expect(events).toContainEqual({
+    type: "usage",
+    usage: expect.objectContaining({ input: 40, cacheRead: 30, cacheWrite: 20 }),
+  });
+  const file = { filename: "a.pdf", file_data: `data:application/pdf;base64,${btoa("Words")}` };
+  expect(server.asked[0]?.body.messages).toEqual([
+    {
+      role: "user",
+      content: [
+        { type: "text", text: "Read" },
+        { type: "file", file },
+      ],
+    },
   ]);
+  server.assertClean();
+});
+
+test("OpenCode Zen is asked for each model as its maker is", async () => {
+  const ids = ["claude-opus-5-5", "gpt-5.6-sol", "gemini-3-pro", "kimi-k2"];
+  const options = { models: ids.map((id) => ({ id })), rules: [{ reply: [{ text: "Hi" }] }] };
+  const adapter = await start(options, "https://opencode.ai/inference/openai/v1");
+  const models = await adapter.listModels();
+  expect(models.map(({ modelId, contextLength }) => [modelId, contextLength])).toEqual([
+    ["claude-opus-5-5", 1_000_000],
+    ["gpt-5.6-sol", 1_050_000],
+    ["kimi-k2", 32_768],
+  ]);
+  for (const { modelId } of models) {
+    const events = await eventsOf(adapter.stream(chatRequest({ model: modelId })));
+    expect(events).toContainEqual({ type: "text", delta: "Hi" });
+  }
+  expect(server.asked.map(({ path }) => path.replace("/inference", ""))).toEqual([
+    "/anthropic/v1/messages",
+    "/openai/v1/responses",
+    "/openai/v1/chat/completions",
+  ]);
+  server.assertClean();
 });

@@ -5,8 +5,9 @@ import { bearer, jsonHeaders, probe, requestJson } from "../http/provider-reques
 import type { AdapterDeps, ModelAdapter, ProviderInstance } from "../model-adapter.ts";
 import { isLocalServer } from "../model-server.ts";
 import { streamChatCompletions } from "./chat-completions.ts";
-import { lmStudioIds, lmStudioModels } from "./lm-studio.ts";
+import { type LmStudioModel, lmStudioModels, withLmStudioFacts } from "./lm-studio.ts";
 import { modelFromMetadata } from "./model-from-metadata.ts";
+import { zenAdapters, zenModel, zenRoot } from "./opencode-zen.ts";
 import { OPENROUTER_ATTRIBUTION } from "./openrouter-attribution.ts";
 
 /** For every server, hosted or local, that speaks Chat Completions. */
@@ -18,29 +19,36 @@ export function createOpenAICompatibleAdapter(
   const url = apiUrl(baseUrl, "/v1/chat/completions");
   const headers = () => requestHeaders(instance);
   const config = { instance, deps, url, headers, ways: new Map() };
+  const isZen = presetOf(baseUrl) === "opencode-zen";
+  const makerOf = isZen ? zenAdapters(instance, deps) : () => undefined;
 
-  /** What LM Studio serves besides chat models; its common list doesn't tell them apart. */
-  const decisionModels = async (signal?: AbortSignal): Promise<ReadonlySet<string>> => {
-    if (!isLocalServer(baseUrl)) return new Set();
+  /** LM Studio tells more of its models in a list of its own. */
+  const lmStudioFacts = async (signal?: AbortSignal): Promise<readonly LmStudioModel[]> => {
+    if (!isLocalServer(baseUrl)) return [];
     const listUrl = rootUrl(baseUrl, "/api/v1/models");
     const options = { headers: headers(), signal };
     const answer = await requestJson(deps, instance, listUrl, options).catch(() => null);
-    return lmStudioIds((lmStudioModels(answer) ?? []).filter(({ type }) => type === "decision"));
+    return lmStudioModels(answer) ?? [];
   };
 
   return {
     type: instance.type,
     listModels: async (signal) => {
-      const [answer, excluded] = await Promise.all([
+      const [answer, facts] = await Promise.all([
         requestJson(deps, instance, modelsUrlOf(baseUrl), { headers: headers(), signal }),
-        decisionModels(signal),
+        lmStudioFacts(signal),
       ]);
       return arr(rec(answer).data)
-        .filter((entry) => !excluded.has(str(rec(entry).id) ?? ""))
-        .flatMap((entry) => modelFromMetadata(instance, entry) ?? []);
+        .map((entry) => withLmStudioFacts(entry, facts))
+        .flatMap((entry) => {
+          const id = str(rec(entry).id) ?? "";
+          const model = isZen ? zenModel(instance, id, entry) : modelFromMetadata(instance, entry);
+          return model ?? [];
+        });
     },
     health: (signal) => probe(deps, instance, modelsUrlOf(baseUrl), headers(), signal),
-    stream: (request) => streamChatCompletions(config, request),
+    stream: (request) =>
+      makerOf(request.model)?.stream(request) ?? streamChatCompletions(config, request),
   };
 }
 
@@ -51,8 +59,7 @@ function requestHeaders(instance: ProviderInstance): Record<string, string> {
 }
 
 function modelsUrlOf(baseUrl: string): string {
-  // OpenCode Zen lists the models of all its APIs beside them.
+  // OpenCode Zen lists the models of all makers beside them.
   const isZen = presetOf(baseUrl) === "opencode-zen";
-  const base = isZen ? baseUrl.replace(/\/openai(?=\/v\d+[a-z\d]*(?:\/|$)|$)/i, "") : baseUrl;
-  return apiUrl(base, "/v1/models");
+  return apiUrl(isZen ? zenRoot(baseUrl) : baseUrl, "/v1/models");
 }
