@@ -1,4 +1,5 @@
 import type { ChildProcess } from "node:child_process";
+import { stripVTControlCharacters } from "node:util";
 import type { ClaudeCodeStatus } from "@velmora/protocol/models";
 import { rec, str } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
@@ -131,7 +132,8 @@ export class ClaudeCodeAuth {
     const read = (piece: string) => {
       output += piece;
       // The white space behind it tells that the address came whole.
-      login.url ??= /https:\/\/\S+oauth\/authorize\S+(?=\s)/.exec(output)?.[0];
+      const plain = stripVTControlCharacters(output);
+      login.url ??= /https:\/\/\S+oauth\/authorize\S+(?=\s)/.exec(plain)?.[0];
       if (login.url === undefined) return;
       output = output.slice(-KEPT_OUTPUT_CHARS);
       resolve();
@@ -156,7 +158,7 @@ export class ClaudeCodeAuth {
 
 /** The last thing that the program said beside its usual guidance. */
 export function lastLine(output: string): string {
-  const lines = output
+  const lines = stripVTControlCharacters(output)
     .split(/\r?\n/)
     .map((line) => line.replace(/^\s*Paste code here[^>]*>\s*/i, "").trim())
     .filter((line) => line && !line.includes("oauth/authorize") && !/^Opening browser/i.test(line));

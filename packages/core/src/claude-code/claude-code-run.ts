@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { MessageError, StopReason } from "@velmora/protocol/messages";
 import type { PlanUsage } from "@velmora/protocol/models";
 import type { EventQueue } from "../event-queue.ts";
-import { num, rec, str } from "../loose-values.ts";
+import { num, rec, str, strings } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
 import type { StreamEvent, ToolDefinition } from "../providers/model-adapter.ts";
 import { ClaudeCodeReply } from "./claude-code-reply.ts";
@@ -233,17 +233,17 @@ export class ClaudeCodeRun {
     if (event.type === "message_stop") this.#settle(this.#reply.stopReason);
   }
 
-  #result({ is_error, subtype, result, error }: Loose): void {
+  #result({ is_error, subtype, result, errors }: Loose): void {
     if (is_error !== true && (!str(subtype) || subtype === "success")) {
       this.#settle("end");
       return;
     }
-    const text = str(result) ?? "";
+    const text = str(result) || strings(errors).join("\n");
     const { failure } = this.#reply;
     if (failure === "authentication_failed" || /\/login|not logged in|authenticat/i.test(text)) {
       this.#host.signedOut();
     }
-    const message = text || str(error) || "Claude Code reported an error.";
+    const message = text || "Claude Code reported an error.";
     const { now, planUsage } = this.#host;
     this.#settle("error", failureOf(failure, message, planUsage(), now()));
   }
@@ -309,12 +309,9 @@ export class ClaudeCodeRun {
   }
 }
 
-/** The window that people meet first, as a percentage. */
-function planUsageOf(info: Loose): PlanUsage | undefined {
-  const windows = rec(info.unifiedWindows);
-  const named = windows[str(info.rateLimitType) ?? ""];
-  const { utilization, resetsAt } = rec(windows.five_hour ?? named ?? Object.values(windows)[0]);
-  const used = num(utilization);
+/** The limit that the program speaks of is the one that people meet first. */
+function planUsageOf({ status, utilization, resetsAt }: Loose): PlanUsage | undefined {
+  const used = num(utilization) ?? (status === "rejected" ? 1 : undefined);
   if (used === undefined) return undefined;
   return {
     usedPercent: Math.round(used * 1000) / 10,

@@ -212,6 +212,19 @@ const failures: Record<string, [reply: object[], error: object]> = {
     [{ fault: "too-long" }],
     { code: "context_overflow", message: "Prompt is too long", retryable: false },
   ],
+  "a reason among others": [
+    [
+      {
+        event: {
+          cliLine: {
+            ...{ type: "result", subtype: "error_during_execution", is_error: true },
+            errors: ["The service fell over", "Twice"],
+          },
+        },
+      },
+    ],
+    { code: "provider_error", message: "The service fell over\nTwice", retryable: true },
+  ],
   "a lost sign-in": [
     [{ fault: "bad-key" }],
     {
@@ -230,11 +243,8 @@ test.each(Object.entries(failures))("tells of %s", async (_, [reply, error]) => 
 });
 
 test("reads how much of the plan is used, and when there is more", async () => {
-  const windows = {
-    seven_day: { utilization: 0.9, resetsAt: 1 },
-    five_hour: { utilization: 0.4567, resetsAt: 4_600 },
-  };
-  const line = { type: "rate_limit_event", rate_limit_info: { unifiedWindows: windows } };
+  const info = { status: "allowed", rateLimitType: "five_hour", utilization: 0.4567 };
+  const line = { type: "rate_limit_event", rate_limit_info: { ...info, resetsAt: 4_600 } };
   await using trial = await trialClaudeCode(
     {
       rules: [

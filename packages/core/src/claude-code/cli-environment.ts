@@ -23,8 +23,12 @@ export function cliEnvironment(env: Environment, configDir: string): Environment
     DISABLE_AUTOUPDATER: "1",
     // A call can last as long as a person takes to answer a question.
     MCP_TOOL_TIMEOUT: "2000000000",
+    CLAUDE_CODE_MCP_TOOL_IDLE_TIMEOUT: "0",
     MCP_TIMEOUT: "60000",
     // The conversation has cut long results already.
     MAX_MCP_OUTPUT_TOKENS: "2000000",
+    // The model knows all the tools that it is lent, and what it is to remember.
+    ENABLE_TOOL_SEARCH: "false",
+    CLAUDE_CODE_DISABLE_AUTO_MEMORY: "1",
   };
 }

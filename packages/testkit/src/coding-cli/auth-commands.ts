@@ -27,7 +27,9 @@ function statusOf({ signedIn }: SignInFile) {
 
 async function login(signIn: SignInFile): Promise<number> {
   console.log("Opening browser to sign in…");
-  console.log("If the browser didn't open, visit: https://claude.ai/oauth/authorize?code=true");
+  // A terminal shows it as an underlined link.
+  const url = "https://claude.ai/oauth/authorize?code=true";
+  console.log(`If the browser didn't open, visit: \x1b[4m${url}\x1b[24m`);
   process.stdout.write("Paste code here if prompted > ");
   for await (const code of createInterface({ input: process.stdin })) {
     if (code === "wrong") {

@@ -1,5 +1,5 @@
 import { asObject, asObjects, asText, type JsonObject, parseJson } from "../model-server/json.ts";
-import type { CliOptions } from "./options.ts";
+import { type CliOptions, fail } from "./options.ts";
 
 /** The tools that the app lends over MCP. The model sees each as `mcp__<server>__<tool>`. */
 export class LentTools {
@@ -12,6 +12,9 @@ export class LentTools {
   }
 
   async connect(): Promise<void> {
+    const { CLAUDE_CODE_MCP_TOOL_IDLE_TIMEOUT: idle, ENABLE_TOOL_SEARCH: search } = process.env;
+    if (idle !== "0") fail("a call that waits for a person would break after 5 minutes");
+    if (search !== "false") fail("the model would have to search for the lent tools first");
     const clientInfo = { name: "claude-code", version: "2.0.0" };
     await this.#ask("initialize", { protocolVersion: "2025-06-18", capabilities: {}, clientInfo });
     await this.#send({ method: "notifications/initialized" });

@@ -63,7 +63,13 @@ const basics = [
 
 /** Runs the program with these lines as its input until it has ended. */
 async function run(args: string[], input: (JsonObject | string)[] = []) {
-  const child = spawn(cli.path, args, { env: { CLAUDE_CONFIG_DIR: join(dir, "config") } });
+  const child = spawn(cli.path, args, {
+    env: {
+      CLAUDE_CONFIG_DIR: join(dir, "config"),
+      CLAUDE_CODE_MCP_TOOL_IDLE_TIMEOUT: "0",
+      ENABLE_TOOL_SEARCH: "false",
+    },
+  });
   const errors = readAll(child.stderr);
   for (const line of input)
     child.stdin.write(`${typeof line === "string" ? line : JSON.stringify(line)}\n`);
