@@ -58,17 +58,20 @@ export function listSessions(
   return rows.map((row) => ({ ...toSummary(row), produced: produced.has(row.id) }));
 }
 
+/** Takes the ids as a JSON list. The index spares it the messages, which may be long. */
+export const PRODUCING_SQL = `SELECT id FROM sessions
+  WHERE id IN (SELECT value FROM json_each(?)) AND (
+    EXISTS (SELECT 1 FROM artifacts WHERE session_id = sessions.id)
+    OR mode = 'work' AND EXISTS (
+      SELECT 1 FROM messages INDEXED BY messages_that_write
+        WHERE session_id = sessions.id AND role = 'assistant'
+          AND (instr(parts, '"name":"Write"') > 0 OR instr(parts, '"name":"Edit"') > 0)
+    )
+  )`;
+
 /** Which of the sessions made an artifact or, as a task in a folder, wrote files there. */
 function producedBy(database: Database, rows: readonly SessionRow[]): ReadonlySet<string> {
-  const producing = database.all<{ id: string }>(
-    `SELECT id FROM sessions WHERE id IN (SELECT value FROM json_each(?)) AND (
-      EXISTS (SELECT 1 FROM artifacts WHERE session_id = sessions.id)
-      OR mode = 'work' AND EXISTS (
-        SELECT 1 FROM messages INDEXED BY messages_that_write WHERE session_id = sessions.id AND role = 'assistant'
-          AND (instr(parts, '"name":"Write"') > 0 OR instr(parts, '"name":"Edit"') > 0)
-      )
-    )`,
-    JSON.stringify(rows.map(({ id }) => id)),
-  );
+  const ids = JSON.stringify(rows.map(({ id }) => id));
+  const producing = database.all<{ id: string }>(PRODUCING_SQL, ids);
   return new Set(producing.map(({ id }) => id));
 }

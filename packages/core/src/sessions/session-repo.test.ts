@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test } from "vitest";
 import type { Database } from "../store/database.ts";
 import { openDatabase } from "../store/open-database.ts";
 import { newMessage } from "./new-message.ts";
+import { PRODUCING_SQL } from "./session-list.ts";
 import { SessionRepo } from "./session-repo.ts";
 
 let database: Database;
@@ -329,4 +330,9 @@ test("each guest has a frozen prompt, and each reaction counts once", async () =
       { emoji: "🎉", participants: ["ada"] },
     ],
   });
+});
+
+test("which tasks wrote files is known without reading their messages", () => {
+  const plan = database.all<{ detail: string }>(`EXPLAIN QUERY PLAN ${PRODUCING_SQL}`, "[]");
+  expect(plan.map(({ detail }) => detail).join("\n")).toContain("USING INDEX messages_that_write");
 });

@@ -7,6 +7,8 @@ test("a project keeps files of its own, and leaves its conversations behind", as
   const text = { name: "a.txt", mime: "text/plain", dataBase64: btoa("Read me") };
   const file = await ada.call("files.upload", text);
   expect(await ada.call("files.extractText", file)).toEqual({ text: "Read me", truncated: false });
+  const broken = ada.call("files.upload", { ...text, dataBase64: "UmVhZ CBtZQ*" });
+  await expect(broken).rejects.toThrow("The file arrived damaged.");
   const { id: imageId } = await ada.call("files.upload", { ...text, mime: "image/png" });
   await expect(ada.call("files.extractText", { id: imageId })).rejects.toThrow("no text");
 

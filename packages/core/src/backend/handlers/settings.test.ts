@@ -37,6 +37,8 @@ test("settings refer to the system's secrets, which stay as long as they do", as
 
 test("a setting of a wrong shape is refused with what is wrong about it", async () => {
   const ada = await (await trialBackend()).person("ada");
+  const unknown = ada.call("settings.set", { path: ["weather"], value: "fine" });
+  await expect(unknown).rejects.toThrow("There are no settings “weather”.");
   const wrong = { path: ["server", "signup"], value: "perhaps" };
   const refusal = { message: expect.stringContaining("signup"), data: { code: "invalid_setting" } };
   await expect(ada.call("settings.set", wrong)).rejects.toMatchObject(refusal);

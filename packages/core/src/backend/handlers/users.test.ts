@@ -40,6 +40,17 @@ test("a new admin's windows see everything at once, and a disabled person's noth
   expect(errors).toEqual([]);
 });
 
+test("what a disabled person's agent does ends", async () => {
+  const { person, services } = await trialBackend({ surface: "web" });
+  const root = await person("root");
+  const ada = await person("ada");
+  const { id } = await ada.call("account.get", {});
+  const session = await ada.call("sessions.create", { mode: "chat" });
+  const stop = vi.spyOn(services.chat, "stop");
+  await root.call("users.update", { id, disabled: true });
+  expect(stop).toHaveBeenCalledWith(session.id);
+});
+
 test("a deleted person is signed out, and their conversations are gone", async () => {
   const { person, services } = await trialBackend({ surface: "web" });
   const root = await person("root");
