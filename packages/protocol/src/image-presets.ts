@@ -152,7 +152,7 @@ export const IMAGE_PROVIDER_PRESETS: readonly ImageProviderPreset[] = [
     group: "cloud",
     ...withKey(SERVICES.vertexAi),
     help: "Express mode: use an API key from Google Cloud. Add each image model by name.",
-    suggestedModels: ["gemini-2.5-flash-image"],
+    suggestedModels: ["gemini-3.1-flash-image"],
   },
   {
     id: "bfl",

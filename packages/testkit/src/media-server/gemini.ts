@@ -11,7 +11,7 @@ export interface GeminiOptions {
   readonly fileStates?: readonly string[];
 }
 
-const IMAGE_ROUTE = /^POST \/v1(?:\/publishers\/google)?\/models\/[\w.-]+:generateContent$/;
+const IMAGE_ROUTE = /^POST \/v1(?:beta|\/publishers\/google)?\/models\/[\w.-]+:generateContent$/;
 const VIDEO_FIELDS = "model input store response_format generation_config";
 
 /** Google's API for pictures and clips. */
@@ -35,7 +35,8 @@ export class Gemini implements MediaService {
     }
     const route = `${method} ${url.pathname}`;
     if (IMAGE_ROUTE.test(route)) {
-      return complaint(json, "contents generationConfig") ?? this.#answers.next() ?? picture();
+      const refused = complaint(json, "contents generationConfig") ?? tooOld(url, json);
+      return refused ?? this.#answers.next() ?? picture();
     }
     switch (route) {
       case "GET /v1beta/models":
@@ -68,6 +69,12 @@ function clip(): Response {
   const uri = "https://elsewhere.test/v1beta/files/clip-1:download?alt=media";
   const content = [{ type: "video", mime_type: "video/mp4", uri }];
   return Response.json({ status: "completed", steps: [{ type: "model_output", content }] });
+}
+
+/** The plain first version makes texts alone. */
+function tooOld({ pathname }: URL, { generationConfig }: LoggedMediaRequest["json"] & object) {
+  if (!pathname.startsWith("/v1/models/")) return undefined;
+  return complaint(Object(generationConfig), "temperature maxOutputTokens");
 }
 
 function complaint(json: object, known: string): Response | undefined {

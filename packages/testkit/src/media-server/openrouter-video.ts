@@ -36,7 +36,7 @@ export class OpenRouterVideo implements MediaService {
   answer({ method, url, headers, json = {} }: LoggedMediaRequest): Response {
     const { apiKey, answers, looks } = this.#script;
     if (headers.get("authorization") !== `Bearer ${apiKey}`) return failed(401, "User not found.");
-    const job = `${url.origin}/api/v1/videos/job-1`;
+    const job = "/api/v1/videos/job-1";
     switch (`${method} ${url.pathname}`) {
       case "GET /api/v1/videos/models":
         return Response.json({ data: this.#models });
@@ -46,7 +46,7 @@ export class OpenRouterVideo implements MediaService {
         return answers.next() ?? Response.json({ id: "job-1", polling_url: job }, { status: 202 });
       }
       case "GET /api/v1/videos/job-1": {
-        const unsigned_urls = [`${job}/content?index=0`];
+        const unsigned_urls = [`${url.origin}${job}/content?index=0`];
         const done = { status: "completed", unsigned_urls, usage: { cost: 0.4 } };
         return looks.next() ?? Response.json(done);
       }

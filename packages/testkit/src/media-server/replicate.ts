@@ -8,6 +8,8 @@ export interface ReplicateModel {
   readonly description?: string;
   /** The collections that hold it. */
   readonly collections?: readonly string[];
+  /** Made by one of the service's users: it runs only by the id of a version. */
+  readonly byCommunity?: true;
   /** The properties of its input, in JSON Schema. */
   readonly input: Readonly<Record<string, object>>;
 }
@@ -75,17 +77,18 @@ export class Replicate implements MediaService {
   }
 
   #complaint(version: string, input: object): string | undefined {
-    const model = this.#find(version.split(":")[0] ?? "");
-    if (!model) return "Invalid version or not permitted";
+    const [id = "", versionId] = version.split(":");
+    const model = this.#find(id);
+    if (!model || (model.byCommunity && !versionId)) return "Invalid version or not permitted";
     const unknown = unknownField(Object.keys(input), Object.keys(model.input).join(" "));
     return unknown && `Input validation failed: ${unknown} is not allowed`;
   }
 }
 
-function described({ owner, name, description, input }: ReplicateModel): object {
+function described({ owner, name, description, input, byCommunity }: ReplicateModel): object {
   const schemas = { Input: { type: "object", properties: input } };
   return {
-    ...{ owner, name, description },
+    ...{ owner, name, description, is_official: !byCommunity },
     latest_version: { id: "v1", openapi_schema: { components: { schemas } } },
   };
 }

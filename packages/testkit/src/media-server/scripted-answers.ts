@@ -1,5 +1,6 @@
 export interface ScriptedAnswer {
   readonly status?: number;
+  /** Without it the answer has no body. */
   readonly json?: unknown;
   /** The connection breaks in place of an answer. */
   readonly hangsUp?: true;
@@ -22,7 +23,9 @@ export class ScriptedAnswers {
   next(): Response | undefined {
     const answer = this.#left.shift();
     if (answer?.hangsUp) throw new Error("The service hangs up.");
-    return answer && Response.json(answer.json, { status: answer.status ?? 200 });
+    if (!answer) return undefined;
+    const { json, status = 200 } = answer;
+    return json === undefined ? new Response(null, { status }) : Response.json(json, { status });
   }
 }
 

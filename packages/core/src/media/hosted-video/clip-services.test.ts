@@ -78,10 +78,12 @@ test("OpenRouter is asked more and more rarely, also by a job's id alone", async
 });
 
 test("xAI makes a clip", async () => {
-  const { adapter, server } = await xai({ looks: [{ json: { status: "pending", progress: 40 } }] });
+  const running = [{ json: { status: "pending", progress: 40 } }, { status: 202 }];
+  const { adapter, server } = await xai({ looks: [...running, { status: 202, json: {} }] });
   const request = madeRequest({ model: "grok-imagine-video", aspectRatio: "9:16", video });
   expect(await allOf(adapter.generate(request))).toEqual([
     { type: "progress", fraction: 0.4 },
+    { type: "progress" },
     { type: "usage", costUsd: 0.4 },
     { type: "video", url: "https://vidgen.x.ai/1.mp4" },
     { type: "finish", reason: "done" },

@@ -33,7 +33,8 @@ function images(
   answer: Answer,
 ): ImageEvent[] {
   const flags = arr(answer.has_nsfw_concepts);
-  const results = arr(answer.images).map(rec);
+  // Some models make no more than one, and don't send a list.
+  const results = (answer.image ? [answer.image] : arr(answer.images)).map(rec);
   const made = results.flatMap(({ url }, at) => (flags[at] !== true && str(url)) || []);
   const prompt = str(answer.prompt);
   const revisedPrompt = prompt && prompt !== asked ? { revisedPrompt: prompt } : {};

@@ -97,6 +97,41 @@ test("models for pictures are those typed in and those found", async () => {
   expect(await adapter.health()).toMatchObject({ ok: true });
 });
 
+test("a model for pictures takes sizes in its own way, and may send one alone", async () => {
+  const values = (...all: string[]) => ({ anyOf: [{ enum: all }, { type: "null" }] });
+  const banana: FalModel = {
+    id: "fal-ai/nano-banana-pro",
+    category: "text-to-image",
+    input: {
+      ...{ prompt, num_images: { maximum: 4 }, output_format: values("png", "jpeg") },
+      ...{ aspect_ratio: values("auto", "16:9", "1:1"), resolution: values("1K", "2K", "4K") },
+    },
+  };
+  const result = { image: { url: "https://v3.fal.media/1.png" } };
+  const { adapter, server } = await trialJobs(
+    "fal",
+    createFal,
+    new Fal({ models: [banana], result }),
+  );
+  const request = { model: banana.id, aspectRatio: "16:9", sizeClass: "2K" };
+  expect(await allOf(adapter.generate(madeRequest(request)))).toEqual([
+    { type: "image", url: "https://v3.fal.media/1.png" },
+    { type: "finish", reason: "done" },
+  ]);
+  // As fitted while the model's schema couldn't be read.
+  await allOf(adapter.generate(madeRequest({ model: banana.id, width: 1344, height: 768 })));
+  const format = { prompt: "A lighthouse", output_format: "png" };
+  expect(server.log.flatMap(({ json }) => json ?? [])).toEqual([
+    { ...format, aspect_ratio: "16:9", resolution: "2K" },
+    { ...format, aspect_ratio: "16:9" },
+  ]);
+  expect((await adapter.listModels())[0]?.capabilities).toMatchObject({
+    sizes: { kind: "aspect", ratios: ["16:9", "1:1"], classes: ["1K", "2K"] },
+    maxCount: 4,
+    seed: false,
+  });
+});
+
 const look = (json: object): FalOptions => ({ looks: [{ json }] });
 const failed = (error: string, error_type: string) =>
   look({ status: "COMPLETED", error, error_type });

@@ -1,8 +1,5 @@
 import { num, rec, str } from "../../loose-values.ts";
 import { probe } from "../../providers/http/provider-request.ts";
-import { dataUrl } from "../../providers/images/data-url.ts";
-import { lookUp } from "../catalog/capability-table.ts";
-import { FAL_MODELS } from "../catalog/fal-models.ts";
 import type {
   ImageAdapter,
   ImageAdapterDeps,
@@ -10,23 +7,17 @@ import type {
   ImageFinish,
   ImageInstance,
   ImageRequest,
-  ListedMediaModel,
 } from "../media-adapter.ts";
 import { assertOwnHost } from "../requests/assert-own-host.ts";
 import { followJob } from "../requests/follow-job.ts";
 import { guardImages } from "../requests/guard-images.ts";
 import { PaidJob } from "../requests/paid-job.ts";
-import {
-  failureOf,
-  listedModel,
-  noImage,
-  refusal,
-  soundsRefused,
-} from "../requests/service-answers.ts";
+import { failureOf, noImage, refusal, soundsRefused } from "../requests/service-answers.ts";
+import { FalImageModels } from "./fal-image-models.ts";
 import { FAL_CLIPS, FAL_SOUNDS } from "./fal-media.ts";
 import { falResults } from "./fal-results.ts";
 import { FalSchemaModels } from "./fal-schema-models.ts";
-import { FAL_SEARCH_URL, falHeaders, searchFal } from "./fal-search.ts";
+import { FAL_SEARCH_URL, falHeaders } from "./fal-search.ts";
 import { jobFailure } from "./job-failure.ts";
 import { stopWithCaller } from "./stop-with-caller.ts";
 
@@ -45,18 +36,19 @@ export function createFal(
   deps: ImageAdapterDeps,
   options: FalOptions = {},
 ): ImageAdapter {
+  const pictures = new FalImageModels(instance, deps);
   const clips = new FalSchemaModels(instance, deps, FAL_CLIPS);
   const sounds = new FalSchemaModels(instance, deps, FAL_SOUNDS);
   const bodyOf = (request: ImageRequest) => {
     if (request.audio) return sounds.input(request);
-    return request.video ? clips.input(request) : imageBody(request);
+    return request.video ? clips.input(request) : pictures.input(request);
   };
   return {
     type: "fal",
     listModels: (signal) => {
       if (instance.preset === "fal-video") return clips.list(signal);
       if (instance.preset === "fal-audio") return sounds.list(signal);
-      return imageModels(instance, deps, signal);
+      return pictures.list(signal);
     },
     health: (signal) =>
       probe(deps, instance, `${FAL_SEARCH_URL}?limit=1`, falHeaders(instance), signal),
@@ -65,28 +57,11 @@ export function createFal(
   };
 }
 
-async function imageModels(
-  instance: ImageInstance,
-  deps: ImageAdapterDeps,
-  signal?: AbortSignal,
-): Promise<ListedMediaModel[]> {
-  const query = [["category", "text-to-image"] as const, ["status", "active"] as const];
-  const found = await searchFal(instance, deps, [...query, ["limit", "40"]], signal);
-  return [
-    ...instance.models.map((id) => listedModel(instance, id, lookUp(FAL_MODELS, id), "default")),
-    ...found
-      .filter(({ id }) => !instance.models.includes(id))
-      .map(({ id, displayName }) =>
-        listedModel(instance, id, lookUp(FAL_MODELS, id), "detected", { displayName }),
-      ),
-  ];
-}
-
 async function* generate(
   instance: ImageInstance,
   deps: ImageAdapterDeps,
   request: ImageRequest,
-  bodyOf: (request: ImageRequest) => object | Promise<object>,
+  bodyOf: (request: ImageRequest) => Promise<object>,
   { pollMs = request.video ? VIDEO_POLL_MS : POLL_MS }: FalOptions,
 ): AsyncGenerator<ImageEvent, void, undefined> {
   const { model, signal } = request;
@@ -152,22 +127,4 @@ function stateEvent(instance: ImageInstance, state: Readonly<Record<string, unkn
 function failedJob(instance: ImageInstance, error: string, type: string): ImageFinish {
   if (soundsRefused(`${type} ${error}`)) return refusal(instance, error);
   return jobFailure(instance, error, /timeout|runner|disconnected/i.test(type));
-}
-
-function imageBody(request: ImageRequest): object {
-  const { prompt, width, height, aspectRatio, count, seed, tuning, references } = request;
-  return {
-    prompt,
-    ...(width && height && { image_size: { width, height } }),
-    aspect_ratio: aspectRatio,
-    num_images: count > 1 ? count : undefined,
-    seed,
-    negative_prompt: request.negativePrompt || undefined,
-    num_inference_steps: tuning.steps,
-    guidance_scale: tuning.guidance,
-    ...(references.length > 0 && {
-      image_urls: references.map(({ mime, bytes }) => dataUrl(mime, bytes)),
-    }),
-    output_format: "png",
-  };
 }

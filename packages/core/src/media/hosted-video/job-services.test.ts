@@ -126,7 +126,7 @@ describe.each(SERVICES)("$preset", ({ preset, create, Service, request, running,
     const { events, server } = await ends({ answers: [{ json }] });
     const message = "Painter pointed at an address Velmora won't send the key to.";
     expect(events.at(-1)).toMatchObject({ error: { message, retryable: false } });
-    expect(server.log).toHaveLength(1);
+    expect(server.log.at(-1)?.method).toBe("POST");
   });
 
   test("a stopped job ends at once, at its service too where that can be", async () => {

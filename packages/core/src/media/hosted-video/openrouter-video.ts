@@ -97,10 +97,15 @@ async function* generate(
   // The service hands the clip out only with the key, too.
   const paid = new PaidJob(instance, deps, { headers, signal });
   yield* followJob(paid, {
-    url: assertOwnHost(instance, url),
+    url: ownUrl(instance, url),
     pauseMs: (look) => pollMs ?? pollDelay(look),
     read: (state) => events(paid, state),
   });
+}
+
+/** The service names some of its addresses without a host. */
+function ownUrl(instance: ImageInstance, url: string): string {
+  return assertOwnHost(instance, URL.parse(url, instance.baseUrl)?.href ?? url);
 }
 
 /** Most clips take minutes, so the looks get rarer. */
@@ -144,7 +149,7 @@ async function* clip(
   }
   const cost = usageEvent(usage);
   if (cost) yield cost;
-  yield* await readClip(paid, assertOwnHost(instance, url));
+  yield* await readClip(paid, ownUrl(instance, url));
 }
 
 function jobBody(request: ImageRequest): object {

@@ -10,6 +10,7 @@ import type {
 } from "../media-adapter.ts";
 import { listedModel } from "../requests/service-answers.ts";
 import { readReplicate } from "./replicate-access.ts";
+import type { ReplicateRecords } from "./replicate-records.ts";
 import { type CategorizedModel, type SchemaMedium, sourceOf } from "./schema-medium.ts";
 
 const MOST_FOUND = 24;
@@ -34,13 +35,20 @@ export async function replicateImageModels(
 export class ReplicateSchemaModels<Schema> {
   readonly #instance: ImageInstance;
   readonly #deps: ImageAdapterDeps;
+  readonly #records: ReplicateRecords;
   readonly #medium: SchemaMedium<Schema>;
   /** By the models' ids. */
   readonly #schemas = new Map<string, Schema>();
 
-  constructor(instance: ImageInstance, deps: ImageAdapterDeps, medium: SchemaMedium<Schema>) {
+  constructor(
+    instance: ImageInstance,
+    deps: ImageAdapterDeps,
+    records: ReplicateRecords,
+    medium: SchemaMedium<Schema>,
+  ) {
     this.#instance = instance;
     this.#deps = deps;
+    this.#records = records;
     this.#medium = medium;
   }
 
@@ -81,10 +89,7 @@ export class ReplicateSchemaModels<Schema> {
   }
 
   async #record(id: string, signal?: AbortSignal): Promise<Readonly<Record<string, unknown>>> {
-    // What follows a colon names one of the model's versions.
-    const [name = ""] = id.split(":");
-    const path = name.split("/").map(encodeURIComponent).join("/");
-    const record = await readReplicate(this.#instance, this.#deps, `models/${path}`, signal);
+    const record = await this.#records.read(id, signal);
     const schema = this.#medium.read(record);
     if (schema !== undefined) this.#schemas.set(id, schema);
     return record;

@@ -85,6 +85,22 @@ test("models for pictures are those typed in and those of a collection", async (
   expect(await adapter.health()).toMatchObject({ ok: true });
 });
 
+test("a model by one of the service's users runs in its latest version", async () => {
+  const ink: ReplicateModel = {
+    ...{ owner: "ada", name: "ink", byCommunity: true },
+    input: { prompt: {}, output_format: {} },
+  };
+  const service = new Replicate({ models: [ink] });
+  const { adapter, server } = await trialJobs("replicate", createReplicate, service);
+  for (const _ of [1, 2]) {
+    const events = await allOf(adapter.generate(madeRequest({ model: "ada/ink" })));
+    expect(events.at(-1)).toEqual({ type: "finish", reason: "done" });
+  }
+  const versions = server.log.flatMap(({ json }) => json?.version ?? []);
+  expect(versions).toEqual(["ada/ink:v1", "ada/ink:v1"]);
+  expect(server.log.filter(({ url }) => url.pathname === "/v1/models/ada/ink")).toHaveLength(1);
+});
+
 const url = "https://replicate.delivery/1.png";
 const answered = (json: object): ReplicateOptions => ({ answers: [{ json }] });
 
@@ -118,5 +134,5 @@ test.each<[ReplicateOptions, readonly object[]]>([
   const { adapter, server } = await trialJobs("replicate", createReplicate, new Replicate(options));
   const request = madeRequest({ model: "black-forest-labs/flux-schnell" });
   expect(await allOf(adapter.generate(request))).toMatchObject(events);
-  expect(server.log).toHaveLength(1);
+  expect(server.log.filter(({ method }) => method === "POST")).toHaveLength(1);
 });

@@ -16,6 +16,7 @@ import { jobFailure } from "./job-failure.ts";
 import { replicateHeaders } from "./replicate-access.ts";
 import { REPLICATE_CLIPS, REPLICATE_SOUNDS } from "./replicate-media.ts";
 import { ReplicateSchemaModels, replicateImageModels } from "./replicate-models.ts";
+import { ReplicateRecords } from "./replicate-records.ts";
 import { stopWithCaller } from "./stop-with-caller.ts";
 
 /** These get the key, besides the provider's own host. */
@@ -40,11 +41,16 @@ export function createReplicate(
   deps: ImageAdapterDeps,
   options: ReplicateOptions = {},
 ): ImageAdapter {
-  const clips = new ReplicateSchemaModels(instance, deps, REPLICATE_CLIPS);
-  const sounds = new ReplicateSchemaModels(instance, deps, REPLICATE_SOUNDS);
+  const records = new ReplicateRecords(instance, deps);
+  const clips = new ReplicateSchemaModels(instance, deps, records, REPLICATE_CLIPS);
+  const sounds = new ReplicateSchemaModels(instance, deps, records, REPLICATE_SOUNDS);
   const inputOf = (request: ImageRequest) => {
     if (request.audio) return sounds.input(request);
     return request.video ? clips.input(request) : imageInput(request);
+  };
+  const jobOf = async (request: ImageRequest) => {
+    const input = await inputOf(request);
+    return { version: await records.jobName(request.model, request.signal), input };
   };
   const accountUrl = `${instance.baseUrl}/v1/account`;
   return {
@@ -56,7 +62,7 @@ export function createReplicate(
     },
     health: (signal) => probe(deps, instance, accountUrl, replicateHeaders(instance), signal),
     generate: (request) =>
-      guardImages(request, instance, () => generate(instance, deps, request, inputOf, options)),
+      guardImages(request, instance, () => generate(instance, deps, request, jobOf, options)),
   };
 }
 
@@ -64,16 +70,16 @@ async function* generate(
   instance: ImageInstance,
   deps: ImageAdapterDeps,
   request: ImageRequest,
-  inputOf: (request: ImageRequest) => object | Promise<object>,
+  jobOf: (request: ImageRequest) => Promise<object>,
   { pollMs = request.video ? VIDEO_POLL_MS : POLL_MS }: ReplicateOptions,
 ): AsyncGenerator<ImageEvent, void, undefined> {
-  const { model: version, signal } = request;
+  const { signal } = request;
   const headers = replicateHeaders(instance);
-  const input = await inputOf(request);
+  const job = await jobOf(request);
   const response = await deps.fetch(`${instance.baseUrl}/v1/predictions`, {
     method: "POST",
     headers: { ...headers, ...PATIENT },
-    body: JSON.stringify({ version, input }),
+    body: JSON.stringify(job),
     signal,
   });
   if (!response.ok) {

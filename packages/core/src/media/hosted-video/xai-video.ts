@@ -88,7 +88,9 @@ async function* generate(
   yield* followJob(new PaidJob(instance, deps, { headers, signal }), {
     url: `${instance.baseUrl}/v1/videos/${encodeURIComponent(id)}`,
     pauseMs: () => pollMs,
-    read: (state) => events(instance, state),
+    // While a job runs, the answer's code may be all that tells so.
+    read: (state, httpStatus) =>
+      events(instance, httpStatus === 202 ? { ...state, status: "pending" } : state),
   });
 }
 

@@ -86,6 +86,19 @@ test("a job takes its model's route", async () => {
   });
 });
 
+test("a picture that comes at once counts, although a stream was asked for", async () => {
+  const answers = [{ json: { data: [{ b64_json: "AQI=" }], usage: { cost: 0.04 } } }];
+  const { adapter } = await trialHosted("openrouter", new OpenRouterImages({ models, answers }));
+  const [painter] = await adapter.listModels();
+  const capabilities = painter?.capabilities;
+  const request = madeRequest({ model: "painter", ...(capabilities && { capabilities }) });
+  expect(await allOf(adapter.generate(request))).toEqual([
+    { type: "image", bytes: new Uint8Array([1, 2]) },
+    { type: "usage", costUsd: 0.04 },
+    { type: "finish", reason: "done" },
+  ]);
+});
+
 test.each([
   ["stop", { content: "What size?" }, "Painter sent no image: What size?"],
   ["content_filter", { content: "No." }, "Painter refused this: No."],

@@ -20,7 +20,7 @@ import { guardImages } from "../requests/guard-images.ts";
 import { bytesOfBase64, bytesOfDataUrl } from "../requests/result-bytes.ts";
 import { failureOf, noImage, refusal, usageEvent } from "../requests/service-answers.ts";
 import { CHAT_ONLY, chatImageModels } from "./chat-image-models.ts";
-import { imageStream } from "./image-stream.ts";
+import { imageStream, isStream } from "./image-stream.ts";
 
 /** OpenRouter: some models have a route for pictures, others send them as part of a chat's answer. */
 export function createChatImages(instance: ImageInstance, deps: ImageAdapterDeps): ImageAdapter {
@@ -63,7 +63,7 @@ async function* byImagesRoute(
     yield await failureOf(instance, response);
     return;
   }
-  if (isStreamed) {
+  if (isStreamed && isStream(response)) {
     yield* imageStream(instance, response, signal);
     return;
   }

@@ -52,6 +52,12 @@ test("Vertex AI is asked for pictures alone", async () => {
   });
 });
 
+test("the Gemini API makes pictures in the version that knows them", async () => {
+  const { adapter } = await trialHosted("gemini", new Gemini());
+  const events = await allOf(adapter.generate(madeRequest({ model: "gemini-3-pro-image" })));
+  expect(events).toMatchObject([{ type: "image" }, { reason: "done" }]);
+});
+
 const finished = (finishReason: string) => ({ candidates: [{ finishReason }] });
 
 test.each([

@@ -47,10 +47,11 @@ async function* geminiImage(
   deps: ImageAdapterDeps,
   request: ImageRequest,
 ): AsyncGenerator<ImageEvent, void, undefined> {
-  const publisher = isVertex(instance) ? "/publishers/google" : "";
+  // The Gemini API's first version knows no pictures.
+  const version = isVertex(instance) ? "v1/publishers/google" : "v1beta";
   const model = encodeURIComponent(request.model);
   const response = await deps.fetch(
-    `${geminiRoot(instance)}/v1${publisher}/models/${model}:generateContent`,
+    `${geminiRoot(instance)}/${version}/models/${model}:generateContent`,
     {
       method: "POST",
       headers: geminiHeaders(instance),

@@ -4,6 +4,10 @@ import type { ImageEvent, ImageInstance } from "../media-adapter.ts";
 import { bytesOfBase64 } from "../requests/result-bytes.ts";
 import { failure, streamedError, usageEvent } from "../requests/service-answers.ts";
 
+/** Some services and models answer at once, although a stream was asked for. */
+export const isStream = ({ headers }: Response) =>
+  !headers.get("content-type")?.includes("application/json");
+
 /** Pictures that come with previews of themselves, as OpenAI streams them. Ends with a `finish`. */
 export async function* imageStream(
   instance: ImageInstance,

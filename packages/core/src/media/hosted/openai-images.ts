@@ -15,7 +15,7 @@ import { type FormField, multipart } from "../requests/multipart.ts";
 import { PaidJob } from "../requests/paid-job.ts";
 import { bytesOfBase64 } from "../requests/result-bytes.ts";
 import { failureOf, noImage, refusal, usageEvent } from "../requests/service-answers.ts";
-import { imageStream } from "./image-stream.ts";
+import { imageStream, isStream } from "./image-stream.ts";
 import { localEdit, localFields } from "./localai.ts";
 import { type ImageFields, imageFields, referenceUrl } from "./openai-image-fields.ts";
 import { answersListing, openAiImageModels } from "./openai-image-models.ts";
@@ -50,7 +50,7 @@ async function* generate(
   const { url, isStreamed, ...init } = await jobRequest(instance, request);
   const response = await deps.fetch(url, { method: "POST", ...init, signal: request.signal });
   if (!response.ok) yield await failureOf(instance, response);
-  else if (isStreamed) yield* imageStream(instance, response, request.signal);
+  else if (isStreamed && isStream(response)) yield* imageStream(instance, response, request.signal);
   else yield* results(instance, deps, response, request.signal);
 }
 

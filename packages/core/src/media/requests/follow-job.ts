@@ -1,4 +1,4 @@
-import { rec } from "../../loose-values.ts";
+import { parseJson, rec } from "../../loose-values.ts";
 import type { ImageEvent } from "../media-adapter.ts";
 import type { PaidJob } from "./paid-job.ts";
 import { failureOf } from "./service-answers.ts";
@@ -8,9 +8,10 @@ export interface FollowedJob {
   readonly url: string;
   /** The pause after the nth look, from 0. */
   readonly pauseMs: (look: number) => number;
-  /** What a look has shown. After a `finish` there is no other. */
+  /** What a look has shown, unless it was empty. After a `finish` there is no other. */
   readonly read: (
     state: Readonly<Record<string, unknown>>,
+    httpStatus: number,
   ) => Iterable<ImageEvent> | AsyncIterable<ImageEvent>;
 }
 
@@ -25,7 +26,8 @@ export async function* followJob(
       yield await failureOf(job.instance, answer);
       return;
     }
-    for await (const event of answer ? read(rec(await answer.json())) : []) {
+    const text = await answer?.text();
+    for await (const event of answer && text ? read(rec(parseJson(text)), answer.status) : []) {
       yield event;
       if (event.type === "finish") return;
     }
