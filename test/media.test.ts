@@ -3,6 +3,7 @@ import { quietSideRequests, type Step } from "@velmora/testkit/model-server/scri
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { inBrowser } from "./stand/in-browser.ts";
+import { openWindow } from "./stand/open-window.ts";
 
 const { stand, open } = inBrowser();
 
@@ -23,7 +24,7 @@ async function chat(...reply: Step[]) {
     await box.fill(text);
     await box.press("Enter");
   };
-  return { page, painter, send };
+  return { at, page, painter, send };
 }
 
 /** Does as the message with the marked picture says. */
@@ -34,7 +35,9 @@ function changeArea({ body }: ModelRequest): Step[] {
   return [{ call: "GenerateImage", args }];
 }
 
-const focused = (page: Page) => page.locator(":focus").getAttribute("aria-label");
+/** Once the control of that name has the focus. */
+const focused = (page: Page, name: string) =>
+  page.locator(`:focus[aria-label="${name}"]`).waitFor();
 
 test("pictures are watched in the making, seen large, and go along with the next message", async () => {
   const args = { prompt: "A harbour", aspect_ratio: "3:2" };
@@ -53,13 +56,13 @@ test("pictures are watched in the making, seen large, and go along with the next
   await viewer.getByText("sd_xl_base_1.0").waitFor();
   await page.keyboard.press("Escape");
   await viewer.waitFor({ state: "hidden" });
-  await expect.poll(() => focused(page)).toBe("Open image: A harbour");
+  await focused(page, "Open image: A harbour");
 
   await picture.press("Enter");
   await viewer.getByRole("button", { name: "Use as reference" }).click();
-  await expect.poll(() => focused(page)).toBe("Message");
+  await focused(page, "Message");
   await send("More like this");
-  await expect.poll(() => page.getByText("Anything else?").count()).toBe(2);
+  await page.getByText("Anything else?").nth(1).waitFor();
   await page.getByRole("button", { name: "Attachment" }).waitFor();
 }, 90_000);
 
@@ -118,11 +121,42 @@ test("clips and sounds play in the conversation, one sound at a time", async () 
   const position = music.getByRole("slider", { name: "Position" });
   await position.press("Home");
   await position.press("ArrowRight");
-  await expect.poll(() => position.getAttribute("aria-valuetext")).toBe("0:05 of 0:06");
+  await music.locator('[aria-valuetext="0:05 of 0:06"]').waitFor();
 
   await page.getByText("Anything else?").waitFor();
   await page.getByLabel("Waves", { exact: true }).hover();
   await page.getByRole("button", { name: "Use first frame as reference" }).click();
-  await expect.poll(() => focused(page)).toBe("Message");
+  await focused(page, "Message");
   await page.getByRole("button", { name: "Remove first-frame.png" }).waitFor();
+}, 90_000);
+
+test("pictures are found again by their words, begin a new chat, and go with their conversation", async () => {
+  const { at, page, send } = await chat(
+    { call: "GenerateImage", args: { prompt: "A harbour" } },
+    { call: "GenerateAudio", args: { kind: "music", prompt: "A harp" } },
+  );
+  await send("Go on");
+  await page.getByText("Anything else?").waitFor();
+  await page.getByRole("link", { name: "Images" }).click();
+  const gallery = page.getByRole("list", { name: "Images" });
+  const sound = gallery.getByRole("button", { name: "Play music: A harp" });
+  await sound.waitFor();
+  await page.getByRole("searchbox", { name: "Search by prompt" }).fill("HARB");
+  await sound.waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Sounds" }).click();
+  await page.getByText("No sounds match “HARB”.").waitFor();
+  await page.getByRole("button", { name: "Images", exact: true }).click();
+  await gallery.getByRole("button", { name: "A harbour" }).click();
+  const viewer = page.getByRole("dialog", { name: "Image" });
+  await viewer.getByRole("link").waitFor();
+  await viewer.getByRole("button", { name: "Use as reference" }).click();
+  await page.getByRole("button", { name: "Remove Image.png" }).waitFor();
+
+  await page.getByRole("link", { name: "Images" }).click();
+  await sound.waitFor();
+  const window = openWindow(at.backend, { token: at.signIn() });
+  const [session] = await window.call("sessions.list", {});
+  await window.call("sessions.delete", { id: session?.id ?? "" });
+  await page.getByText("No images yet").waitFor();
+  window.close();
 }, 90_000);

@@ -1,5 +1,6 @@
 import type { SessionSummary } from "@velmora/protocol/domain";
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import type { ReactNode } from "react";
+import { useNearView } from "../client/use-near-view.ts";
 
 /** Enough to fill a window, few enough to be drawn within a frame. */
 const BLOCK = 20;
@@ -27,28 +28,9 @@ export function SessionRows({ sessions, children }: SessionRowsProps) {
 }
 
 function Block({ rows, children }: { rows: number; children: () => ReactNode }) {
-  const place = useRef<HTMLDivElement>(null);
-  const [isNear, setIsNear] = useState(false);
-  useLayoutEffect(() => {
-    const element = place.current;
-    if (!element) return;
-    // Before the first frame, so that nothing flashes up.
-    const { top, bottom } = element.getBoundingClientRect();
-    setIsNear(bottom > -MARGIN && top < innerHeight + MARGIN);
-    const observer = new IntersectionObserver(
-      ([entry]) => {
-        // Whoever is in the middle of it, with a key or in a menu, stays there.
-        if (entry?.isIntersecting || !element.contains(document.activeElement)) {
-          setIsNear(entry?.isIntersecting ?? false);
-        }
-      },
-      { root: element.closest("[data-session-scroller]"), rootMargin: `${MARGIN}px 0px` },
-    );
-    observer.observe(element);
-    return () => observer.disconnect();
-  }, []);
+  const { ref, isNear } = useNearView(MARGIN);
   return (
-    <div ref={place} style={{ minHeight: `${rows * 2}rem` }}>
+    <div ref={ref} style={{ minHeight: `${rows * 2}rem` }}>
       {isNear && children()}
     </div>
   );

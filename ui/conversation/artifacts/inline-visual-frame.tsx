@@ -95,7 +95,8 @@ export const InlineVisualFrame = memo(function InlineVisualFrame(props: InlineVi
   useEffect(() => {
     if (!section.current) return;
     const observer = new IntersectionObserver(
-      ([entry]) => post({ type: "inline:visibility", visible: entry?.isIntersecting ?? false }),
+      (entries) =>
+        post({ type: "inline:visibility", visible: entries.at(-1)?.isIntersecting ?? false }),
       { rootMargin: "200px" },
     );
     observer.observe(section.current);

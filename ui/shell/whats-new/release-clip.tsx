@@ -15,9 +15,9 @@ export function ReleaseClip({ media }: { media: ReleaseMedia }) {
     const clip = video.current;
     if (!clip || isStill || typeof IntersectionObserver === "undefined") return;
     const observer = new IntersectionObserver(
-      ([entry]) => {
+      (entries) => {
         // A browser may refuse to play: then the poster stays.
-        if (entry?.isIntersecting) clip.play().catch(() => {});
+        if (entries.at(-1)?.isIntersecting) clip.play().catch(() => {});
         else clip.pause();
       },
       { threshold: 0.35 },

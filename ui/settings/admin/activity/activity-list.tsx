@@ -4,13 +4,13 @@ import { useState } from "react";
 import { describeError } from "../../../client/describe-error.ts";
 import { useIsNarrow } from "../../../client/narrow-window.ts";
 import { rpcClient } from "../../../client/rpc-client.ts";
+import { AutoLoadMore } from "../../../kit/auto-load-more.tsx";
 import { Button } from "../../../kit/button.tsx";
 import { settingMeta } from "../../setting-meta.ts";
 import { SettingsSection } from "../../settings-section.tsx";
 import { SettingsTable } from "../../settings-table.tsx";
 import { ActivityListItem, ActivityTableRow } from "./activity-event.tsx";
 import { ActivityFilters } from "./activity-filters.tsx";
-import { LoadMore } from "./load-more.tsx";
 import type { ActivityFiltering } from "./use-activity-filters.ts";
 
 const ACTIVITY_PAGE_SIZE = 50;
@@ -85,9 +85,10 @@ export function ActivityList({ filtering }: { filtering: ActivityFiltering }) {
             </SettingsTable>
           )}
           {hasNextPage && (
-            // Made anew after each page, which may end in view again.
-            <LoadMore
+            <AutoLoadMore
               key={events.length}
+              label="Load more"
+              margin={240}
               loading={isFetchingNextPage}
               load={() => log.fetchNextPage({ cancelRefetch: false })}
             />
