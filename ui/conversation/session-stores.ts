@@ -1,9 +1,10 @@
 import type { SessionSnapshot } from "@velmora/protocol/domain";
-import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
+import { useCallback, useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
 import { shallow } from "zustand/vanilla/shallow";
 import { rpcClient } from "../client/rpc-client.ts";
 import { getTransport } from "../client/transport/get-transport.ts";
 import { personLeft, unlocked } from "../client/window-signals.ts";
+import { atMostEvery } from "./at-most-every.ts";
 import type { SessionState } from "./session-state.ts";
 import { SessionStoreRegistry } from "./session-store-registry.ts";
 
@@ -19,6 +20,9 @@ unlocked.on(() => sessionStores.reloadAll());
 export const resetSessionFromSnapshot = (sessionId: string, snapshot: SessionSnapshot) =>
   sessionStores.resetFromSnapshot(sessionId, snapshot);
 
+/** Models write a hundred pieces a second, and each redraws the page. */
+const redrawMs = 50;
+
 /** A conversation's state, kept fresh for as long as the component is mounted. */
 export function useSessionState(sessionId: string): SessionState {
   const store = sessionStores.store(sessionId);
@@ -26,7 +30,18 @@ export function useSessionState(sessionId: string): SessionState {
     sessionStores.retain(sessionId);
     return () => sessionStores.release(sessionId);
   }, [sessionId]);
-  return useSyncExternalStore(store.subscribe, store.getState);
+  const subscribe = useCallback(
+    (redraw: () => void) => {
+      const { request, cancel } = atMostEvery(redrawMs, redraw);
+      const unsubscribe = store.subscribe(request);
+      return () => {
+        unsubscribe();
+        cancel();
+      };
+    },
+    [store],
+  );
+  return useSyncExternalStore(subscribe, store.getState);
 }
 
 /**
