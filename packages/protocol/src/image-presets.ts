@@ -396,15 +396,6 @@ export const IMAGE_PROVIDER_PRESETS: readonly ImageProviderPreset[] = [
     help: "Songs with vocals and instrumentals. Start acestep-api.",
   },
   {
-    id: "openai-speech",
-    label: "OpenAI speech",
-    type: "openai-speech",
-    group: "cloud",
-    ...withKey(SERVICES.openAi),
-    sharesKeyWith: "openai",
-    help: "GPT-4o mini TTS with directions, TTS-1 and TTS-1 HD. OpenAI retires them on 6 January 2027.",
-  },
-  {
     id: "elevenlabs",
     label: "ElevenLabs",
     type: "elevenlabs",
@@ -487,6 +478,15 @@ export const IMAGE_PROVIDER_PRESETS: readonly ImageProviderPreset[] = [
     type: "minimax-audio",
     group: "cloud",
     ...withKey(SERVICES.miniMax),
+  },
+  {
+    id: "openai-speech",
+    label: "OpenAI speech",
+    type: "openai-speech",
+    group: "cloud",
+    ...withKey(SERVICES.openAi),
+    sharesKeyWith: "openai",
+    help: "GPT-4o mini TTS with directions, TTS-1 and TTS-1 HD. OpenAI retires them on 6 January 2027.",
   },
   {
     id: "openrouter-speech",

@@ -153,6 +153,8 @@ export const ImageCapabilities = z.object({
   edit: z.boolean(),
   mask: z.boolean(),
   maxReferences: countFromZero,
+  /** Absent: a mask leaves room for as many. */
+  maxReferencesWithMask: countFromZero.optional(),
   transparent: z.boolean(),
   seed: z.boolean(),
   previews: z.boolean(),

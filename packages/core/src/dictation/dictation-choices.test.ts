@@ -40,3 +40,18 @@ test("live services come first, then local ones, then others, each model once", 
   expect(pickDictation(choices, "text:gone:whisper")?.dialect).toBe("builtin");
   expect(pickDictation([], undefined)).toBeUndefined();
 });
+
+test("a choice of a model that its service has ended moves to the one in its place", () => {
+  const choices = dictationChoices({
+    builtin: { label: "Own", provider: "Velmora" },
+    text: [text("open", "openai", "https://api.openai.com")],
+    media: [media("local", "localai-speech", "http://box:8080")],
+  });
+  const picked = (id: string) => pickDictation(choices, id)?.source.id;
+  expect(
+    ["whisper-1", "gpt-4o-transcribe", "gpt-4o-mini-transcribe"].map((model) =>
+      picked(`text:open:${model}`),
+    ),
+  ).toEqual(Array(3).fill("text:open:gpt-transcribe"));
+  expect(picked("media:local:whisper-1")).toBe("media:local:whisper-1");
+});

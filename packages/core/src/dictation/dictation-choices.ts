@@ -53,12 +53,17 @@ export function dictationChoices({ text, media, builtin }: DictationProviders): 
   return [...(builtin ? [builtinChoice(builtin)] : []), ...first.values()];
 }
 
-/** The admin's choice as long as it is offered, else the best. */
+/** OpenAI's model, and those of which it takes the place. */
+const TRANSCRIBE = "gpt-transcribe";
+const REPLACED = /:(?:whisper-1|gpt-4o(?:-mini)?-transcribe)$/;
+
+/** The admin's choice or what took its place, as long as that is offered, else the best. */
 export function pickDictation(
   choices: readonly DictationChoice[],
   chosen: string | undefined,
 ): DictationChoice | undefined {
-  return choices.find(({ source }) => source.id === chosen) ?? choices[0];
+  const offered = (id = "") => choices.find(({ source }) => source.id === id);
+  return offered(chosen) ?? offered(chosen?.replace(REPLACED, `:${TRANSCRIBE}`)) ?? choices[0];
 }
 
 interface SpeechOffer {
@@ -81,13 +86,7 @@ const HOSTED: ReadonlyMap<string | undefined, SpeechOffer> = new Map([
       "voxtral-mini-transcribe-realtime-3": "Voxtral Realtime",
     }),
   ],
-  [
-    hostOf(SERVICES.openAi.api),
-    offer("openai", {
-      "gpt-4o-transcribe": "GPT-4o Transcribe",
-      "gpt-4o-mini-transcribe": "GPT-4o mini Transcribe",
-    }),
-  ],
+  [hostOf(SERVICES.openAi.api), offer("openai", { [TRANSCRIBE]: "GPT Transcribe" })],
   [
     hostOf(SERVICES.groq.api),
     offer("openai", { "whisper-large-v3-turbo": "Whisper Large v3 Turbo" }),

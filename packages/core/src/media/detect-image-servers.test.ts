@@ -26,11 +26,13 @@ test("each program is known by its answer", async () => {
       "7801/API/GetNewSession": { session_id: "1" },
       "9090/api/v1/app/version": 302,
       "8080/v1/health": [],
+      "8880/v1/audio/voices": { voices: ["af_heart"] },
+      "8000/v1/audio/models": { models: [], object: "list" },
       "11434/api/tags": { models: [{ name: "Phonon-2" }] },
     }),
   ).toEqual([
     ...["ACE-Step 1.5", "AUTOMATIC1111", "ComfyUI", "Draw Things", "Fish Speech"],
-    ...["KoboldCpp speech", "Ollama speech", "SwarmUI"],
+    ...["KoboldCpp speech", "Kokoro-FastAPI", "Ollama speech", "Speaches", "SwarmUI"],
   ]);
   const forge = { "7860/sdapi/v1/sd-models": models, "7860/sdapi/v1/sd-modules": [] };
   expect(await labels(forge)).toEqual(["Forge"]);

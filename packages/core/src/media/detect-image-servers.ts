@@ -92,12 +92,12 @@ const PROBES: readonly Probe[] = [
   {
     preset: "kokoro",
     path: "/v1/audio/voices",
-    accepts: (body) => hasList("voices")(body) && has(body, "default_voice"),
+    accepts: hasList("voices"),
   },
   {
     preset: "speaches",
-    path: "/v1/registry",
-    accepts: (body) => Array.isArray(body) || hasList("data")(body),
+    path: "/v1/audio/models",
+    accepts: (body) => hasList("models")(body) || hasList("data")(body),
   },
   {
     preset: "koboldcpp-speech",

@@ -20,6 +20,7 @@ const ROOT = "/sdapi/v1/";
 export class A1111 implements MediaService {
   readonly #options: A1111Options;
   readonly #looks: object[];
+  #isUnloaded = false;
 
   constructor(options: A1111Options = {}) {
     this.#options = options;
@@ -35,10 +36,20 @@ export class A1111 implements MediaService {
       return Response.json(this.#looks.shift() ?? {});
     }
     if (method !== "POST") return missing();
-    if (route === "interrupt" || route === "unload-checkpoint") return Response.json(null);
+    if (route === "unload-checkpoint" || route === "reload-checkpoint") {
+      this.#isUnloaded = route === "unload-checkpoint";
+    }
+    if (/^(?:interrupt|unload-checkpoint|reload-checkpoint)$/.test(route)) {
+      return Response.json(null);
+    }
     if (route !== "txt2img" && route !== "img2img") return missing();
     const unknown = fields && unknownField(Object.keys(json), fields);
     if (unknown) return Response.json({ errors: `Unexpected ${unknown}` }, { status: 422 });
+    if (this.#isUnloaded) {
+      const errors =
+        "Expected all tensors to be on the same device, but found at least two devices";
+      return Response.json({ error: "RuntimeError", errors }, { status: 500 });
+    }
     while (this.#looks.length > 0 && !signal.aborted) await sleep(1);
     if (result) return Response.json(result.json, { status: result.status ?? 200 });
     const image = madePng(8, 8).toString("base64");

@@ -15,6 +15,8 @@ const ROUTES: Readonly<Record<string, string>> = {
   "/v2/image/inpaint/ideogram-3": `${SHARED} image mask`,
 };
 
+const MOST_BESIDE_MASK = 3;
+
 /** Ideogram, which answers with the addresses of its pictures. */
 export class Ideogram implements MediaService {
   readonly #apiKey: string;
@@ -36,6 +38,10 @@ export class Ideogram implements MediaService {
     if (!fields.includes("prompt")) return failed(400, "prompt is required.");
     const unknown = unknownField(fields, known);
     if (unknown) return failed(400, `Unknown field ${unknown}.`);
+    const pictures = fields.filter((name) => name === "image" || name === "reference_images");
+    if (fields.includes("mask") && pictures.length > MOST_BESIDE_MASK) {
+      return failed(400, `At most ${MOST_BESIDE_MASK} images can be used with a mask.`);
+    }
     const data = [
       {
         url: "https://pictures.test/1.png",

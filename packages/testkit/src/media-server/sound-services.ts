@@ -27,6 +27,7 @@ export const SOUND_SERVICES = {
     "GET /v2/audio/voices": { answer: { data: [] } },
   }),
   kokoro: openAi("model* input* voice response_format speed stream*", { [VOICES]: { answer: [] } }),
+  speaches: openAi("model* input* voice* response_format speed stream_format sample_rate"),
   "localai-speech": openAi("model* input* voice response_format speed instructions language", {
     [VOICES]: { answer: [] },
     "POST /v1/sound-generation": {

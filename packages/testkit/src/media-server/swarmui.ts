@@ -40,7 +40,7 @@ export class SwarmUi implements MediaService {
       this.#sessions += 1;
       return Response.json({ session_id: String(this.#sessions) });
     }
-    const refusal = this.#refusal(json);
+    const refusal = this.#refusal(json) ?? (route === "GenerateText2Image" && withoutModel(json));
     if (refusal) return Response.json(refusal);
     switch (route) {
       case "ListModels":
@@ -62,7 +62,7 @@ export class SwarmUi implements MediaService {
     socket.once("message", (data) => {
       const job: Told = JSON.parse(String(data));
       this.jobs.push(job);
-      const refusal = this.#refusal(job);
+      const refusal = this.#refusal(job) ?? withoutModel(job);
       for (const message of refusal ? [refusal] : messages) socket.send(JSON.stringify(message));
       if (!messages.some(({ stays }) => stays)) socket.close();
     });
@@ -73,3 +73,7 @@ export class SwarmUi implements MediaService {
     return { error_id: "invalid_session_id", error: "Invalid session ID." };
   }
 }
+
+/** Every job begins with a picture, also one for a clip. */
+const withoutModel = ({ model }: Told): Told | undefined =>
+  model ? undefined : { error: "No model input given. Did your UI load properly?" };

@@ -11,6 +11,7 @@ import { IDEOGRAM_MODELS } from "./ideogram-models.ts";
 import { GPT_IMAGE_1, OPENAI_MODELS } from "./openai-models.ts";
 import { STABILITY_MODELS } from "./stability-models.ts";
 import { TOGETHER_MODELS } from "./together-models.ts";
+import { XAI_MODELS } from "./xai-models.ts";
 
 test.each<[CapabilityTable, id: string, expected: Partial<ImageCapabilities>]>([
   [OPENAI_MODELS, "chatgpt-image-latest", GPT_IMAGE_1],
@@ -20,6 +21,8 @@ test.each<[CapabilityTable, id: string, expected: Partial<ImageCapabilities>]>([
   [BFL_MODELS, "flux-3-image-preview", HOSTED_DEFAULTS],
   [TOGETHER_MODELS, "black-forest-labs/flux.1-schnell", { defaults: { steps: 4 } }],
   [STABILITY_MODELS, "stable-image-core", { edit: false }],
+  [XAI_MODELS, "grok-imagine-image", { maxReferences: 3 }],
+  [XAI_MODELS, "grok-imagine-image-2.0", { maxReferences: 5 }],
 ])("%# %s", (table, id, expected) => {
   expect(lookUp(table, id)).toMatchObject(expected);
 });

@@ -35,7 +35,14 @@ const IDEOGRAM: Partial<ImageCapabilities> = {
 export const IDEOGRAM_MODELS: CapabilityTable = [
   [
     /^ideogram-4-5/,
-    { ...IDEOGRAM, sizes: IDEOGRAM_SIZES, mask: true, maxReferences: 5, transparent: true },
+    {
+      ...IDEOGRAM,
+      sizes: IDEOGRAM_SIZES,
+      mask: true,
+      maxReferences: 5,
+      maxReferencesWithMask: 3,
+      transparent: true,
+    },
   ],
   [/^ideogram-4/, { ...IDEOGRAM, sizes: IDEOGRAM_SIZES, maxReferences: 1 }],
   [

@@ -12,6 +12,8 @@ export interface A1111Flavor {
   readonly schedulers: boolean;
   /** It can unload its checkpoint, and load it again. */
   readonly free: boolean;
+  /** What it has unloaded stays so until it is told to load it. */
+  readonly reload?: true;
   readonly maxCount: number;
   readonly mask: boolean;
   /** LoRAs are named by their files, and not in the prompt. */
@@ -35,6 +37,7 @@ const WEBUI: A1111Flavor = {
 };
 
 const FLAVORS: Readonly<Record<string, A1111Flavor>> = {
+  a1111: { ...WEBUI, reload: true },
   sdnext: {
     ...WEBUI,
     // Its list of schedulers only repeats the samplers.

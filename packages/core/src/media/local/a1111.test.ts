@@ -14,7 +14,7 @@ async function painter(preset: string, options?: A1111Options) {
   const paint = (request: Partial<ImageRequest> = {}) =>
     allOf(adapter.generate(madeRequest({ model: "mymodel.safetensors", ...request })));
   const routes = () => server.log.map(({ url }) => url.pathname.replace("/sdapi/v1/", ""));
-  const jobs = () => server.log.filter(({ method }) => method === "POST");
+  const jobs = () => server.log.filter(({ url }) => /\/(?:txt|img)2img$/.test(url.pathname));
   return { adapter, server, paint, routes, jobs };
 }
 
@@ -111,6 +111,21 @@ test("an edit keeps its picture's size, and changes what is white", async () => 
     ...{ width: 640, height: 512, denoising_strength: 0.6, inpainting_mask_invert: 0 },
     mask: Buffer.from(mask.bytes).toString("base64"),
   });
+});
+
+test("a checkpoint that was unloaded is loaded before the next job", async () => {
+  const { adapter, paint, server, routes } = await painter("a1111");
+  const made = ["image", "finish"];
+  for (const _ of ["by us", "by us again"]) {
+    await adapter.free?.();
+    expect((await paint()).map(({ type }) => type)).toEqual(made);
+  }
+  await paint();
+  expect(routes().filter((route) => route === "reload-checkpoint")).toHaveLength(2);
+  await adapter.free?.();
+  // As after a restart of ours, with the server still as it was left.
+  const later = createA1111(madeInstance("a1111", server.url, { preset: "a1111" }), { fetch });
+  expect((await allOf(later.generate(madeRequest()))).map(({ type }) => type)).toEqual(made);
 });
 
 test("a server that tells no progress still makes pictures", async () => {

@@ -43,6 +43,14 @@ export function createA1111(
   const headers = jsonHeaders(instance, bearer(instance));
   const root = `${instance.baseUrl}/sdapi/v1/`;
   const call: Call = (route, init) => deps.fetch(root + route, { headers, ...init });
+  // It may also have been unloaded before this began, and loading what is loaded costs nothing.
+  let mayBeUnloaded = flavor.reload === true;
+  const load = async (signal: AbortSignal) => {
+    if (!mayBeUnloaded) return;
+    const response = await call("reload-checkpoint", { method: "POST", signal });
+    await response.body?.cancel();
+    mayBeUnloaded = false;
+  };
   return {
     type: "a1111",
     listModels: (signal) =>
@@ -58,11 +66,15 @@ export function createA1111(
     },
     generate: (request) =>
       guardImages(request, instance, () => {
-        const events = () => generate(instance, call, request, pollMs);
+        const events = async function* () {
+          await load(request.signal);
+          yield* generate(instance, call, request, pollMs);
+        };
         return flavor.interrupt ? interruptible(call, request.signal, events) : events();
       }),
     ...(flavor.free && {
       free: async (signal) => {
+        mayBeUnloaded = flavor.reload === true;
         const response = await call("unload-checkpoint", { method: "POST", signal });
         await response.body?.cancel();
       },

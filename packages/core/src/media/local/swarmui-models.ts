@@ -48,6 +48,15 @@ export async function swarmModels(
     });
 }
 
+/** The first model that makes pictures. */
+export async function swarmImageModel(server: SwarmServer, signal: AbortSignal): Promise<string> {
+  const models = await swarmModels(server, signal);
+  const found = models.find(({ capabilities }) => capabilities.output !== "video");
+  if (found) return found.modelId;
+  const { name } = server.instance;
+  throw new Error(`To make a clip from a picture, ${name} also needs a model for pictures.`);
+}
+
 type Offers = Pick<ImageCapabilities, "samplers" | "schedulers" | "loras">;
 
 const filled = (names: string[]) => (names.length > 0 ? names : undefined);

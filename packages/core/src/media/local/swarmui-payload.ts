@@ -33,12 +33,14 @@ export function swarmVideoPayload(
   session_id: string,
   request: ImageRequest,
   { seconds, fps = FPS, firstFrame, lastFrame }: VideoJob,
+  startingModel: string,
 ): object {
   const { model, width, height } = request;
   const frames = Math.max(1, Math.round(seconds * fps));
   return {
     ...sharedFields(session_id, request),
     images: 1,
+    model: startingModel,
     ...(width && height && { width, height }),
     videofps: fps,
     videoformat: "h264-mp4",
@@ -50,7 +52,7 @@ export function swarmVideoPayload(
           initimagecreativity: 0,
           videoendimage: lastFrame && urlOf(lastFrame),
         }
-      : { model, textvideoframes: frames }),
+      : { textvideoframes: frames }),
   };
 }
 

@@ -107,8 +107,13 @@ test("a job is stopped at the server", async () => {
 });
 
 test("a clip is asked for in frames", async () => {
+  const files = { "Stable-Diffusion": [{ name: "wan", architecture: "wan" }, { name: "sdxl" }] };
+  const params = {
+    model_classes: { wan: { compat_class: "wan" } },
+    model_compat_classes: { wan: { is_image2video: true } },
+  };
   const asked = async (video: VideoJob) => {
-    const { paint, server } = await painter({}, { apiKey: "right-key" });
+    const { paint, server } = await painter({ files, params }, { apiKey: "right-key" });
     expect((await paint({ video })).map(({ type }) => type)).toEqual(["video", "finish"]);
     return server.log.find(({ json }) => json?.prompt)?.json;
   };
@@ -119,10 +124,13 @@ test("a clip is asked for in frames", async () => {
   const fromFrame = await asked({ seconds: 2, fps: 10, firstFrame: frame, lastFrame: frame });
   const url = `data:image/png;base64,${png}`;
   expect(fromFrame).toMatchObject({
-    ...{ videomodel: "m", videoframes: 20, initimagecreativity: 0 },
+    ...{ model: "sdxl", videomodel: "m", videoframes: 20, initimagecreativity: 0 },
     ...{ initimage: url, videoendimage: url },
   });
-  expect(fromFrame).not.toHaveProperty("model");
+  const { paint } = await painter();
+  expect(await paint({ video: { seconds: 2, firstFrame: frame } })).toMatchObject([
+    { error: { message: expect.stringContaining("also needs a model for pictures") } },
+  ]);
 });
 
 test("models make pictures, or clips where their class does", async () => {

@@ -14,7 +14,7 @@ import type { OpenSocket } from "../requests/media-socket.ts";
 import { failure } from "../requests/service-answers.ts";
 import { stopOnAbort } from "./stop-on-abort.ts";
 import { finished, overSocket } from "./swarmui-job.ts";
-import { swarmModels } from "./swarmui-models.ts";
+import { swarmImageModel, swarmModels } from "./swarmui-models.ts";
 import { payload, swarmVideoPayload } from "./swarmui-payload.ts";
 import { SessionGone, SwarmServer } from "./swarmui-server.ts";
 
@@ -70,10 +70,17 @@ async function* attempt(
 ): Events {
   const { signal, video } = request;
   const session = await server.newSession(signal);
-  const body = video ? swarmVideoPayload(session, request, video) : payload(session, request);
+  const body = video
+    ? swarmVideoPayload(session, request, video, await startingModel(server, request))
+    : payload(session, request);
   yield* stopOnAbort(made(server, socket, request, body), signal, (limit) => [
     server.send("InterruptAll", { session_id: session, other_sessions: false }, limit),
   ]);
+}
+
+/** The server begins each job with a picture, and takes a clip's own model for the rest. */
+async function startingModel(server: SwarmServer, { model, video, signal }: ImageRequest) {
+  return video?.firstFrame ? swarmImageModel(server, signal) : model;
 }
 
 async function* made(

@@ -2,6 +2,7 @@ import type { ImageCapabilities, ImageSizes } from "@velmora/protocol/images";
 import { expect, test } from "vitest";
 import { HOSTED_DEFAULTS, lookUp } from "../catalog/capability-table.ts";
 import { checkpointFamily, checkpointLabel } from "../catalog/checkpoint-family.ts";
+import { IDEOGRAM_MODELS } from "../catalog/ideogram-models.ts";
 import { OPENAI_MODELS } from "../catalog/openai-models.ts";
 import { pickName } from "../local/pick-name.ts";
 import { editSize } from "../requests/edit-size.ts";
@@ -104,6 +105,15 @@ test("a call's sampling settings go before the admin's, and those before the mod
     loras: [{ name: "ink", weight: 1 }],
     references: 1,
     notes: ['Sampler "LMS" isn\'t available here.', "This model takes 1 input image."],
+  });
+});
+
+test("a mask may leave less room for other pictures", () => {
+  const ideogram = lookUp(IDEOGRAM_MODELS, "ideogram-4-5");
+  expect(fitParams(ideogram, { references: 5 })).toMatchObject({ references: 5, notes: [] });
+  expect(fitParams(ideogram, { references: 5, mask: true })).toMatchObject({
+    references: 3,
+    notes: ["This model takes 3 input images beside a mask."],
   });
 });
 

@@ -78,7 +78,7 @@ export function fitParams(
     ...(transparent && { transparent }),
     tuning: fitTuning(capabilities, ask.tuning, adminTuning, notes),
     loras: fitLoras(capabilities, ask.loras, notes),
-    references: fitReferences(capabilities, ask.references, notes),
+    references: fitReferences(capabilities, ask, notes),
     mask: may(
       ask.mask === true,
       capabilities.mask,
@@ -141,8 +141,8 @@ function fitLoras(
 }
 
 function fitReferences(
-  { edit, maxReferences }: ImageCapabilities,
-  offered = 0,
+  { edit, mask, maxReferences, maxReferencesWithMask = maxReferences }: ImageCapabilities,
+  { references: offered = 0, mask: isMasked }: ImageAsk,
   notes: string[],
 ): number {
   if (offered === 0) return 0;
@@ -150,8 +150,10 @@ function fitReferences(
     notes.push("This model can't use input images, so they were left out.");
     return 0;
   }
-  if (offered > maxReferences) {
-    notes.push(`This model takes ${maxReferences} input image${maxReferences === 1 ? "" : "s"}.`);
+  const most = mask && isMasked ? maxReferencesWithMask : maxReferences;
+  if (offered > most) {
+    const beside = most < maxReferences ? " beside a mask" : "";
+    notes.push(`This model takes ${most} input image${most === 1 ? "" : "s"}${beside}.`);
   }
-  return Math.min(offered, maxReferences);
+  return Math.min(offered, most);
 }

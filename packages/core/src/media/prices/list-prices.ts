@@ -28,7 +28,6 @@ const IMAGE_PRICES: PriceList = [
   [/^gemini-3\.1-flash-image/, { bySize: { "512": 0.045, "1K": 0.067, "2K": 0.101 } }],
   [/^gemini-3-pro-image/, { bySize: { "1K": 0.134, "2K": 0.134 } }],
   [/^gemini-2\.5-flash-image/, { perImage: 0.039 }],
-  [/^grok-imagine-image-quality/, { perImage: 0.05 }],
   [/^grok-imagine-image-2/, { perImage: 0.04 }],
   [/^grok-imagine-image/, { perImage: 0.02 }],
   [/^recraftv4_1_flash/, { perImage: 0.007 }],

@@ -47,7 +47,7 @@ function withTyped(access: SpeechAccess, listed: readonly ListedMediaModel[]): L
 interface FoundModel {
   readonly id: string;
   readonly name?: string | undefined;
-  readonly voices?: readonly AudioVoice[];
+  readonly voices?: readonly AudioVoice[] | undefined;
 }
 
 function described(
@@ -169,10 +169,13 @@ async function serverModels(access: SpeechAccess): Promise<ListedMediaModel[]> {
     .filter(({ id }) => service.listsOnlySpeech || LOOKS_LIKE_SPEECH.test(id))
     .slice(0, MOST_SERVER_MODELS);
   const shared = service.listsVoices === "once" ? await askVoices(access) : undefined;
+  const voicesOf = async (model: FoundModel) => {
+    if (service.listsVoices === "with-models") return model.voices;
+    return (shared ?? (await askVoices(access, model.id)))(model.id);
+  };
   const listed: ListedMediaModel[] = [];
   for (const model of speech) {
-    const voicesOf = shared ?? (await askVoices(access, model.id));
-    listed.push(described(access, "detected", { ...model, voices: voicesOf(model.id) }));
+    listed.push(described(access, "detected", { ...model, voices: await voicesOf(model) }));
   }
   return [...listed, ...music.map((model) => musicModel(instance, model))];
 }
@@ -182,9 +185,9 @@ async function reportedModels({ instance, ask }: SpeechAccess): Promise<FoundMod
   // Whether the server answers at all is for the health check to say.
   const answer = await ask(`/v1/models${query}`).catch(() => []);
   const entries = Array.isArray(answer) ? answer : arr(rec(answer).data);
-  const models = entries.map(rec).flatMap(({ id: given, name }) => {
+  const models = entries.map(rec).flatMap(({ id: given, name, voices }) => {
     const id = str(given) || str(name);
-    return id ? { id, name: str(name) || undefined } : [];
+    return id ? { id, name: str(name) || undefined, voices: parseVoices(voices) } : [];
   });
   // This server lists the same model also under the names that OpenAI has for its own.
   const own = instance.preset === "kokoro" && models.find(({ id }) => id === "kokoro");

@@ -8,8 +8,8 @@ export interface SpeechService {
   readonly models: "table" | "typed" | "openrouter" | "v1" | "ollama";
   /** Where its list holds no other kinds of models. */
   readonly listsOnlySpeech?: true;
-  /** Its voices can be asked for: once, or for each model. */
-  readonly listsVoices?: "once" | "by-model";
+  /** Its voices can be asked for: once, or for each model; or its list of models tells them. */
+  readonly listsVoices?: "once" | "by-model" | "with-models";
   /** Those that it has whether a model is known or not. */
   readonly voices?: readonly AudioVoice[];
   readonly format: "mp3" | "wav";
@@ -60,7 +60,7 @@ const SERVICES: Readonly<Record<string, SpeechService>> = {
     voiceField: "voice_id",
   },
   kokoro: { ...OTHERS, listsOnlySpeech: true, added: { stream: false } },
-  speaches: { ...OTHERS, listsOnlySpeech: true, listsVoices: "by-model" },
+  speaches: { ...OTHERS, listsOnlySpeech: true, listsVoices: "with-models" },
   "localai-speech": { ...OTHERS, listsVoices: "by-model", direction: true, language: true },
   "koboldcpp-speech": {
     models: "typed",
@@ -108,11 +108,19 @@ const [ENGLISH, ARABIC] = [
   ["abdullah", "fahad", "sultan", "lulwa", "noura", "aisha"],
 ].map((ids) => namedVoices(ids, GROQ_GENDER));
 
+/** OpenAI has no speech model that outlives this day. */
+const untilTheirEnd = (name: string) => `${name} (until 6 January 2027)`;
+
 const TABLES: Readonly<Record<string, readonly SpeechModel[]>> = {
   "openai-speech": [
-    { id: "gpt-4o-mini-tts", name: "GPT-4o mini TTS", voices: OPENAI_VOICES, direction: true },
-    { id: "tts-1-hd", name: "TTS-1 HD", voices: TTS1_VOICES },
-    { id: "tts-1", name: "TTS-1", voices: TTS1_VOICES },
+    {
+      id: "gpt-4o-mini-tts",
+      name: untilTheirEnd("GPT-4o mini TTS"),
+      voices: OPENAI_VOICES,
+      direction: true,
+    },
+    { id: "tts-1-hd", name: untilTheirEnd("TTS-1 HD"), voices: TTS1_VOICES },
+    { id: "tts-1", name: untilTheirEnd("TTS-1"), voices: TTS1_VOICES },
   ],
   "groq-speech": [
     { id: "canopylabs/orpheus-v1-english", name: "Orpheus English", voices: ENGLISH },

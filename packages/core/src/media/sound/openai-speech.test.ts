@@ -83,7 +83,11 @@ describe("the models of", () => {
   test("OpenAI and Groq are known", async () => {
     const own = await models("openai-speech", {}, ["tts-1", "tts-9"]);
     expect(own).toMatchObject({
-      "gpt-4o-mini-tts": { displayName: "GPT-4o mini TTS", direction: true, maxChars: 4096 },
+      "gpt-4o-mini-tts": {
+        displayName: "GPT-4o mini TTS (until 6 January 2027)",
+        direction: true,
+        maxChars: 4096,
+      },
       "tts-1-hd": { defaultVoice: "alloy", direction: false },
       "tts-1": { source: "catalog" },
       "tts-9": { source: "default", direction: true },
@@ -132,6 +136,16 @@ describe("the models of", () => {
     const found = await models("kokoro", routes, ["mine"]);
     expect(Object.keys(found)).toEqual(["kokoro", "mine"]);
     expect(found.kokoro?.voices).toEqual(named("af"));
+  });
+
+  test("Speaches bring their own voices", async () => {
+    const voices = [{ name: "af_heart", language: "en-us", gender: "female", id: "af_heart" }];
+    const data = [{ id: "speaches-ai/Kokoro-82M", task: "text-to-speech", voices }];
+    const listed = { "GET /v1/models?task=text-to-speech": { data } };
+    expect((await models("speaches", listed))["speaches-ai/Kokoro-82M"]).toMatchObject({
+      voices: [{ id: "af_heart", languages: ["en-us"] }],
+      defaultVoice: "af_heart",
+    });
   });
 
   test("LocalAI are those that sound like it, and speak in voices of their own", async () => {
