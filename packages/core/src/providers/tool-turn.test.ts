@@ -11,8 +11,10 @@ import { newMessage } from "../sessions/new-message.ts";
 import { createAnthropicAdapter } from "./anthropic/anthropic-adapter.ts";
 import { createChatGptAdapter } from "./chatgpt/chatgpt-adapter.ts";
 import { createCopilotAdapter } from "./copilot/copilot-adapter.ts";
+import { createLlamaCppAdapter } from "./llamacpp/llamacpp-adapter.ts";
 import { createMistralAdapter } from "./mistral/mistral-adapter.ts";
 import type { AdapterDeps, BorrowedProvider, ModelAdapter } from "./model-adapter.ts";
+import { createOllamaAdapter } from "./ollama/ollama-adapter.ts";
 import { createOpenAIAdapter } from "./openai/openai-adapter.ts";
 import { createOpenAICompatibleAdapter } from "./openai-compatible/openai-compatible-adapter.ts";
 import { createSharedAdapter } from "./shared-adapter.ts";
@@ -59,20 +61,49 @@ const services: Record<string, Service> = {
   },
   OpenRouter: {
     model: "anthropic/claude-sonnet-4.5",
-    adapter: (deps) => {
-      const baseUrl = "https://openrouter.ai/api/v1";
-      return createOpenAICompatibleAdapter(
-        provider("openai-compatible", baseUrl, { apiKey }),
-        deps,
-      );
-    },
+    adapter: compatible(() => "https://openrouter.ai/api/v1"),
   },
+  "OpenCode's Claude": { model: "claude-opus-5-5", adapter: compatible(openCode) },
+  "OpenCode's GPT": { model: "gpt-5.6-sol", adapter: compatible(openCode) },
+  "OpenCode's open models": { model: "kimi-k2", adapter: compatible(openCode), signs: false },
   "GitHub Copilot": {
     model: "gpt-5.5",
     adapter: copilot,
-    models: [{ id: "gpt-5.5", entry: { supported_endpoints: ["/responses"] } }],
+    models: [{ id: "gpt-5.5" }],
+  },
+  "GitHub Copilot's older models": {
+    model: "gpt-4.1",
+    adapter: copilot,
+    models: [{ id: "gpt-4.1", entry: { supported_endpoints: ["/chat/completions"] } }],
+    signs: false,
+  },
+  "LM Studio": {
+    model: "qwen3",
+    adapter: compatible(() => server.url("lm-studio")),
+    signs: false,
+  },
+  "llama.cpp": {
+    model: "qwen3",
+    adapter: (deps) =>
+      createLlamaCppAdapter(provider("llamacpp", server.url("llama-server")), deps),
+    signs: false,
+  },
+  Ollama: {
+    model: "qwen3",
+    adapter: (deps) => createOllamaAdapter(provider("ollama", server.url("ollama")), deps),
+    models: [{ id: "qwen3", thinking: true }],
+    signs: false,
   },
 };
+
+function openCode() {
+  return "https://opencode.ai/inference/openai/v1";
+}
+
+function compatible(baseUrl: () => string): Service["adapter"] {
+  return (deps) =>
+    createOpenAICompatibleAdapter(provider("openai-compatible", baseUrl(), { apiKey }), deps);
+}
 
 function copilot(deps: AdapterDeps): ModelAdapter {
   const session = { token: "t", baseUrl: "https://api.githubcopilot.com", renewAt: 0 };
