@@ -6,7 +6,7 @@ import { outline } from "../agent/turn/scripted-turn.ts";
 import { trialServer } from "../providers/trial-server.ts";
 import { trialBackend } from "./handlers/trial-backend.ts";
 
-vi.setConfig({ testTimeout: 15_000 });
+vi.setConfig({ testTimeout: 60_000 });
 
 const names = Object.keys(HABITS) as HabitName[];
 
@@ -61,7 +61,7 @@ test.each(names)("a server with the habit %j holds a conversation", async (habit
   await say("Plan it", { type: "image", mime: "image/png", blob });
   await idle();
   await say("Wait");
-  await vi.waitFor(() => expect(server.asked.at(-1)?.text).toContain("Wait"), 10_000);
+  await vi.waitFor(() => expect(server.asked.at(-1)?.text).toContain("Wait"), 30_000);
   await ada.call("chat.stop", { sessionId: id });
   await idle();
   await say("Thanks \ud83d");

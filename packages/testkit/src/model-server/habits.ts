@@ -125,6 +125,29 @@ export const HABITS = {
     contentType: "application/json",
     reply: (writer, body) => wholeAnswer(writer, body),
   },
+  /** Some gateways say with a good status that they are too busy. */
+  "polite-refusal": once({ status: 200, type: "overloaded_error", message: "Overloaded" }),
+  /** Azure tells the wait exactly, beside a longer one in whole seconds. */
+  "exact-wait": once({
+    status: 429,
+    type: "rate_limit_error",
+    message: "Rate limit reached",
+    headers: { "retry-after-ms": "20", "retry-after": "60" },
+  }),
+  /** OpenRouter, when the service behind it fails in the middle of a reply. */
+  "fails-midway": () => {
+    let hasFailed = false;
+    return {
+      reply: (writer) => ({
+        ...writer,
+        end: (reason) => {
+          const told = hasFailed ? reason : "error";
+          hasFailed = true;
+          return writer.end(told);
+        },
+      }),
+    };
+  },
   "completion-tokens": {
     refusal: ({ max_tokens }) =>
       max_tokens === undefined
@@ -153,9 +176,17 @@ export const HABITS = {
         }),
     }),
   },
-} satisfies Record<string, Habit>;
+} satisfies Record<string, Habit | (() => Habit)>;
 
 export type HabitName = keyof typeof HABITS;
+
+/** For one server: some habits show only once. */
+export function habitsOf(names: readonly HabitName[]): Habit[] {
+  return names.map((name) => {
+    const habit: Habit | (() => Habit) = HABITS[name];
+    return typeof habit === "function" ? habit() : habit;
+  });
+}
 
 /** The format as a server with these habits speaks it. */
 export function withHabits(format: WireFormat, habits: readonly Habit[]): WireFormat {
@@ -169,6 +200,20 @@ export function withHabits(format: WireFormat, habits: readonly Habit[]): WireFo
         (writer, habit) => habit.reply?.(writer, body) ?? writer,
         format.reply(body, usage),
       ),
+  };
+}
+
+/** Refuses the first request alone. */
+function once(error: ServiceError): () => Habit {
+  return () => {
+    let left: ServiceError | undefined = error;
+    return {
+      refusal: () => {
+        const now = left;
+        left = undefined;
+        return now;
+      },
+    };
   };
 }
 

@@ -19,7 +19,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { Exchange, type LoggedRequest, readBody, readText } from "./exchange.ts";
-import { HABITS, type Habit, type HabitName, withHabits } from "./habits.ts";
+import { type Habit, type HabitName, habitsOf, withHabits } from "./habits.ts";
 import { hostedFetch } from "./hosted-fetch.ts";
 import { parseJson } from "./json.ts";
 import { type Asked, kindOf, type ModelRequest } from "./model-request.ts";
@@ -62,7 +62,7 @@ export class ModelServer {
 
   constructor(options: ModelServerOptions) {
     this.#options = options;
-    this.#habits = (options.habits ?? []).map((name) => HABITS[name]);
+    this.#habits = habitsOf(options.habits ?? []);
     this.rules = new RuleBook(options.rules ?? []);
     this.#services = createServices({ ...options, models: options.models ?? [{ id: "scripted" }] });
     this.fetch = hostedFetch((service) => this.url(service));

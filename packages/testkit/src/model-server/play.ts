@@ -111,6 +111,7 @@ export function refuse(
   { body, retryAfter, headers }: Partial<ErrorFault> = {},
 ): void {
   const all = {
+    ...error.headers,
     ...(retryAfter !== undefined && { "retry-after": String(retryAfter) }),
     ...headers,
   };

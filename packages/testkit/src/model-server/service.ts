@@ -50,6 +50,7 @@ export interface ServiceError {
   status: number;
   type: string;
   message: string;
+  headers?: Record<string, string>;
 }
 
 /** A model as the services list it, each in its own words. */

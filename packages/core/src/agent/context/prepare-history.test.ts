@@ -142,3 +142,12 @@ test("in a shared session every message says who wrote it, behind the system's n
     { text: "Hi" },
   ]);
 });
+
+test("half a character that a model, a tool or a person left is mended", async () => {
+  const [reply, results] = await prepared([
+    madeMessage("assistant", [call("1", "Read", { "a\udc00": ["b\ud83d"] })]),
+    madeMessage("tool", [result("1", "c\ud83d")]),
+  ]);
+  expect(reply?.parts).toMatchObject([{ input: { "a\ufffd": ["b\ufffd"] } }]);
+  expect(results?.parts).toMatchObject([{ content: [{ text: "c\ufffd" }] }]);
+});

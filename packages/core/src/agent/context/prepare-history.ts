@@ -4,7 +4,7 @@ import type { DocumentPart, Message, Part, ToolResultPart } from "@velmora/proto
 import type { ModelInfo } from "@velmora/protocol/models";
 import { escapeTags, MESSAGE_TAGS } from "@velmora/protocol/tags";
 import { canExtractText, PDF_MIME } from "../../files/extract-text.ts";
-import { isPlainObject } from "../../json-path.ts";
+import { wellFormed } from "../../well-formed.ts";
 import { answerDanglingToolCalls } from "./dangling-calls.ts";
 import { keepRecentGenerated, keepRecentScreenshots } from "./recent-images.ts";
 import { capToolResults } from "./shrink-history.ts";
@@ -36,7 +36,7 @@ export async function prepareHistory(
   const isCompact = model.tier === "compact";
   const rewritten: Message[] = [];
   for (const stored of messages) {
-    const message = { ...stored, parts: stored.parts.map(wellFormed) };
+    const message = { ...stored, parts: wellFormed(stored.parts) };
     const parts = await rewrite(message, options);
     // A note for the transcript alone leaves nothing, and providers refuse empty messages.
     if (parts.length > 0 || message.role !== "user") rewritten.push({ ...message, parts });
@@ -46,20 +46,6 @@ export async function prepareHistory(
     isCompact ? 1 : 4,
   );
   return answerDanglingToolCalls(capToolResults(pruned, resultChars));
-}
-
-/**
- * Without halves of characters, which models and programs leave where they cut a text. Strict
- * services refuse them, and with them every later request of the conversation.
- */
-function wellFormed<Value>(value: Value): Value;
-function wellFormed(value: unknown): unknown {
-  if (typeof value === "string") return value.isWellFormed() ? value : value.toWellFormed();
-  if (Array.isArray(value)) return value.map(wellFormed);
-  if (!isPlainObject(value)) return value;
-  return Object.fromEntries(
-    Object.entries(value).map(([name, member]) => [wellFormed(name), wellFormed(member)]),
-  );
 }
 
 async function rewrite(message: Message, options: HistoryOptions): Promise<Part[]> {

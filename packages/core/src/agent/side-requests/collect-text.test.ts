@@ -4,7 +4,7 @@ import { madeModel } from "../chat/made-model.ts";
 import { collectText } from "./collect-text.ts";
 
 const signal = new AbortController().signal;
-const question = { system: [], user: "Why?", maxOutputTokens: 100, signal };
+const question = { system: [], user: "Why?\ud83d", maxOutputTokens: 100, signal };
 
 function answering(events: StreamEvent[], facts: Parameters<typeof madeModel>[1] = {}) {
   const requests: ChatRequest[] = [];
@@ -29,7 +29,9 @@ test("the reply's text is what stands at its end", async () => {
   const text = await collectText(model, { ...question, onUsage: (report) => used.push(report) });
   expect(text).toBe(" Because!\n");
   expect(used).toEqual([usage]);
-  expect(requests).toMatchObject([{ messages: [{ role: "user", parts: [{ text: "Why?" }] }] }]);
+  expect(requests).toMatchObject([
+    { messages: [{ role: "user", parts: [{ text: "Why?\ufffd" }] }] },
+  ]);
 });
 
 test("a failed reply fails, whatever came before", async () => {

@@ -3,6 +3,7 @@ import type { Usage } from "@velmora/protocol/messages";
 import type { Effort } from "@velmora/protocol/models";
 import type { QueueOptions, SystemBlock } from "../../providers/model-adapter.ts";
 import { loneQuestion } from "../../sessions/new-message.ts";
+import { wellFormed } from "../../well-formed.ts";
 import type { ResolvedModel } from "../ports.ts";
 
 /** A question to a model beside the conversations. */
@@ -21,8 +22,8 @@ export async function collectText(model: ResolvedModel, request: HelperRequest):
   const { system, user, maxOutputTokens, signal, queue, onUsage } = request;
   const events = adapter.stream({
     model: info.modelId,
-    system,
-    messages: [loneQuestion(user)],
+    system: wellFormed(system),
+    messages: [loneQuestion(wellFormed(user))],
     maxOutputTokens,
     effort: helperEffort(model),
     beside: true,

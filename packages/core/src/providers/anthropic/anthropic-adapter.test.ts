@@ -207,6 +207,7 @@ test.each<[string, Partial<ChatRequest>, object]>([
   ["claude-next", { effort: "max", temperature: 0.5 }, adaptive("max")],
   ["claude-next", { temperature: 0.5 }, {}],
   ["claude-next", { beside: true }, { output_config: { effort: "low" } }],
+  ["claude-opus-5-6", { beside: true, effort: "high" }, { output_config: { effort: "low" } }],
   ["claude-sonnet-4-5", { beside: true }, {}],
 ])("%s thinks as it can: %j", async (model, asked, sent) => {
   const adapter = await start();

@@ -85,7 +85,8 @@ function thinkingFields(
   const configOf = (level: ProviderEffort) => ({
     output_config: { effort: clampEffort(level, hints?.effortLevels, ALL_EFFORTS) },
   });
-  if (!effort) return beside && takesLevel ? configOf("low") : undefined;
+  if (beside && takesLevel) return configOf("low");
+  if (!effort) return undefined;
   if (reasoning === "none") return undefined;
   const level = providerEffort(effort);
   if (takesLevel) {
