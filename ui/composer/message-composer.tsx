@@ -100,12 +100,16 @@ function WritableComposer(props: MessageComposerProps) {
 
   /** Where the caret goes once the changed text is drawn. */
   const nextCaret = useRef<number | null>(null);
+  /** What the box will say once all edits are drawn: several can come at once. */
+  const newest = useRef(text);
   const edit = (next: string, at: number) => {
+    newest.current = next;
     setText(next);
     setCaret(at);
     nextCaret.current = at;
   };
   useLayoutEffect(() => {
+    newest.current = text;
     if (nextCaret.current === null) return;
     area.current?.focus();
     area.current?.setSelectionRange(nextCaret.current, nextCaret.current);
@@ -116,8 +120,8 @@ function WritableComposer(props: MessageComposerProps) {
     const set = ({ text: next, caret: at }: { text: string; caret: number }) => edit(next, at);
     return {
       setText: (next) => set(withText(next)),
-      append: (added) => set(withAppended(area.current?.value ?? "", added)),
-      mention: (path) => set(withMention(area.current?.value ?? "", path)),
+      append: (added) => set(withAppended(newest.current, added)),
+      mention: (path) => set(withMention(newest.current, path)),
       focus: () => area.current?.focus(),
     };
   });
