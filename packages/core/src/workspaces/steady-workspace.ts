@@ -58,6 +58,9 @@ export class SteadyWorkspace implements Workspace {
       get info() {
         return current().info;
       },
+      get exited() {
+        return current().exited;
+      },
     };
   }
 

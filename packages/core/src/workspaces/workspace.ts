@@ -26,7 +26,7 @@ export interface Workspace {
   shellFor(sessionId: string): Promise<string>;
 }
 
-export type WorkspaceRunner = Pick<RunnerClient, "call" | "on" | "info">;
+export type WorkspaceRunner = Pick<RunnerClient, "call" | "on" | "info" | "exited">;
 
 export interface Sandbox {
   /** The machine itself keeps commands to the folder. */

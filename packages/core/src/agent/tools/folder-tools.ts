@@ -117,6 +117,7 @@ const NOWHERE: Workspace = {
   runner: {
     call: noFolder,
     on: () => () => {},
+    exited: new Promise(() => {}),
     get info(): never {
       throw new Error("This chat has no folder yet.");
     },

@@ -10,6 +10,7 @@ const closed = "This terminal is closed.";
 /** A terminal that Ada opened in a window, on a machine that prints what the test says. */
 async function start() {
   const calls: string[] = [];
+  const lost = Promise.withResolvers<never>();
   let receive = (_line: string) => {};
   const tell = (message: object) => receive(JSON.stringify(message));
   const print = (text: string | Buffer) => {
@@ -28,7 +29,7 @@ async function start() {
     onLine: (listener) => {
       receive = listener;
     },
-    closed: new Promise(() => {}),
+    closed: lost.promise,
     kill: () => {},
   });
   const folder: Workspace = {
@@ -51,7 +52,7 @@ async function start() {
   });
   const id = await terminals.open("window", "ada", folder, size);
   expect(shown.splice(0)).toEqual(["window: $ "]);
-  return { terminals, id, folder, print, exit, calls, shown, slow, gone };
+  return { lost, terminals, id, folder, print, exit, calls, shown, slow, gone };
 }
 
 test("a window that comes back gets exactly what it missed", async () => {
@@ -106,4 +107,10 @@ test("a window that can’t keep up gets the end of the output once it can", asy
   print("$ ");
   expect(shown[1]).toBe("window: $ ");
   expect(terminals.attach("window", "ada", id, 2 + KEPT)).toEqual({ data: "$ ", truncated: false });
+});
+
+test("a lost machine ends its terminals", async () => {
+  const { lost, shown } = await start();
+  lost.resolve({ code: 1, error: "gone" } as never);
+  await vi.waitFor(() => expect(shown).toEqual(["window ended: null"]));
 });

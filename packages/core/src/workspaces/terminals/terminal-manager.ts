@@ -77,6 +77,8 @@ export class TerminalManager<Owner> {
       this.#terminals.set(id, { ...terminal, expiry: null, retry: null });
       receive = (event) => this.#heard(id, event);
       early.forEach(receive);
+      // Nobody else would tell of a shell whose machine is gone.
+      void runner.exited.then(() => receive({ name: "exit", about: { ptyId, code: null } }));
     } catch (error) {
       unsubscribe();
       throw error;

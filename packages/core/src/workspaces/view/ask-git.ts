@@ -15,7 +15,8 @@ export async function git(
       argv: ["git", ...LOOKING, "-c", "core.quotePath=false", ...args],
       cwd: workspace.root,
       timeoutMs,
-      env: await withoutOwnPrograms(workspace),
+      // In its own language, as readers of its messages expect.
+      env: { ...(await withoutOwnPrograms(workspace)), LC_ALL: "C" },
     });
   } catch {
     return null;

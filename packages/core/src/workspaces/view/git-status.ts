@@ -1,13 +1,20 @@
+import { Refusal } from "@velmora/protocol/refusal";
 import type { GitFileStatus, GitStatus } from "@velmora/protocol/workspace-view";
 import { submoduleOptions } from "../git/git-program.ts";
 import type { Workspace } from "../workspace.ts";
 import { git } from "./ask-git.ts";
 
-/** Null outside of a repository, and when git can't tell. */
+/** Bare ones count as none, since their settings could name programs to run. */
+const NO_REPOSITORY = /not a git repository|cannot use bare repository/i;
+
+/** Null outside of a repository. Fails when git does, which then says why. */
 export async function gitStatus(workspace: Workspace): Promise<GitStatus | null> {
   const status = ["status", "--porcelain=v2", "--branch", "-z", "--untracked-files=all"];
   const answer = await git(workspace, [...status, ...submoduleOptions(workspace)]);
-  return answer?.exitCode === 0 ? parseStatus(answer.stdout) : null;
+  if (answer?.exitCode === 0) return parseStatus(answer.stdout);
+  if (answer && NO_REPOSITORY.test(answer.stderr)) return null;
+  const reason = answer?.stderr.trim() || "Git couldn’t be run in this folder.";
+  throw new Refusal("git_failed", reason);
 }
 
 /** Reads the output of `git status --porcelain=v2 --branch -z`. */
