@@ -59,15 +59,17 @@ export const BROWSER_EXTENSION = {
  * checked is never run: while one of a computer's entries is empty, it has no built-in dictation.
  */
 export const SPEECH_DOWNLOADS_KNOWN_BY = {
-  modelUrl: "",
+  modelUrl:
+    "https://huggingface.co/csukuangfj2/sherpa-onnx-nemotron-3.5-asr-streaming-0.6b-560ms-int8-2026-06-11/resolve/ab43d895f5985b1bbab8b6eac8607fcdc05343f3/",
   modelFiles: {
-    "encoder.int8.onnx": "",
-    "decoder.int8.onnx": "",
-    "joiner.int8.onnx": "",
-    "tokens.txt": "",
+    "encoder.int8.onnx": "012e9321373af99021415e0b0eb3ec827b4be3153be6f30d9b448fe65e896e68",
+    "decoder.int8.onnx": "19f9c98fc6d0a2c33a65a43b36fdb2e914c26c0aa9764be3aebc502a1e982fb0",
+    "joiner.int8.onnx": "4101c7c679a0bc30483794b27a059e34e79232aa2068d78d51231a22c8b0d7ce",
+    "tokens.txt": "729cc103155bafa785f9cd45746cd41cabe97eab7182fc04d594129587958f8a",
   },
   runtimes: {
-    "darwin-arm64": "",
+    "darwin-arm64":
+      "sha512-agXmbbwiVPUSMViMhWhYAt59iG21ui7x6HxQFU35XzHOfQe9x6Pg9V160Pzak/66x0ePMjixsLUtMaaUrLfCwQ==",
     "darwin-x64": "",
     "linux-arm64":
       "sha512-5CJvLjFYIg23oELCsT7l07fMLT3PdquZ3tqh7KZK3Pzi+c2YiPKRe1DDUxoNdtCaw3ZiS4aQSQPBblB9JStuDA==",

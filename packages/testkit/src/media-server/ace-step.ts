@@ -3,7 +3,7 @@ import type { LoggedMediaRequest, MediaService } from "./media-server.ts";
 import { unknownField } from "./scripted-answers.ts";
 
 const FIELDS = [
-  "task_type prompt lyrics audio_duration vocal_language seed inference_steps",
+  "task_type prompt lyrics audio_duration vocal_language seed use_random_seed inference_steps",
   "audio_format batch_size thinking model",
 ].join(" ");
 

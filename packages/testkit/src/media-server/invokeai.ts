@@ -57,7 +57,8 @@ export class InvokeAi implements MediaService {
     const lost = ends.find(({ node_id }) => !graph.nodes[node_id]);
     if (lost) return Response.json({ detail: `No node ${lost.node_id}` }, { status: 422 });
     this.#seeds = data[0][0].items;
-    return Response.json({ item_ids: this.#seeds.map((_, at) => at + 1) }, { status: 201 });
+    const item_ids = this.#seeds.map((_, at) => at + 1).reverse();
+    return Response.json({ item_ids }, { status: 201 });
   }
 
   #item(id: number): Response {

@@ -21,6 +21,9 @@ async function start(surface: "desktop" | "web" = "web") {
     apiKey: "sk-box",
     models: ["whisper-small"],
   });
+  // Without a choice it would be the model that comes with Velmora, which is a long download.
+  const source = "media:box:whisper-small";
+  await root.call("settings.set", { path: ["dictation", "source"], value: source });
   const token = await signUp("ada");
   return { service, root, token, window };
 }

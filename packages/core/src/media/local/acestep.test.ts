@@ -24,6 +24,7 @@ test("a song is followed until its file is there", async () => {
   const looks = [
     look({ task_id: "t", status: 0 }),
     undefined,
+    look({ status: 0, result: JSON.stringify([{ file: "", progress: 0.4 }]) }),
     look({ status: 0, progress: 1.7 }),
     done(),
   ];
@@ -32,12 +33,14 @@ test("a song is followed until its file is there", async () => {
   expect(await make({ audio, seed: 3, tuning: { steps: 9 } })).toMatchObject([
     { type: "queued", ahead: 0 },
     { type: "progress" },
+    { type: "progress", fraction: 0.4 },
     { type: "progress", fraction: 1 },
     { type: "audio" },
     { type: "finish", reason: "done" },
   ]);
   expect(server.log[0]?.json).toEqual({
     ...{ task_type: "text2music", prompt: "A lighthouse", lyrics: "[instrumental]", seed: 3 },
+    use_random_seed: false,
     ...{ audio_duration: 43, inference_steps: 9 },
     ...{ audio_format: "mp3", batch_size: 1, thinking: false },
   });
@@ -51,6 +54,14 @@ test.each<readonly [AceStepOptions, string]>([
   [{ taken: { code: 500, error: "No GPU" } }, "Painter sent no image: No GPU"],
   [{ taken: {} }, "Painter sent no image: it took the job without saying which it was"],
   [{ looks: [look({ status: 2 })] }, "Painter sent no image: the job failed"],
+  [
+    { looks: [look({ status: 2, result: JSON.stringify([{ error: "Out of memory" }]) })] },
+    "Painter sent no image: Out of memory",
+  ],
+  [
+    { looks: [look({ status: 0 }), look({ status: 0, result: "[]" })] },
+    "Painter sent no image: the server was restarted and lost the job",
+  ],
   [{ looks: [{ code: 500, message: "Oh" }] }, "Painter sent no image: Oh"],
   [{ looks: [undefined] }, "Painter sent no image: it stopped answering while the music was made"],
   [

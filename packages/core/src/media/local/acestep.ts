@@ -1,4 +1,4 @@
-import { arr, isRecord, num, rec, str } from "../../loose-values.ts";
+import { arr, isRecord, num, parseJson, rec, str } from "../../loose-values.ts";
 import { bearer, jsonHeaders, probe, requestJson } from "../../providers/http/provider-request.ts";
 import { clamp } from "../durations.ts";
 import type {
@@ -149,6 +149,8 @@ function aceStepBody({ model, prompt, audio, seed, tuning }: ImageRequest): obje
     audio_duration: audio?.seconds && Math.round(audio.seconds),
     vocal_language: audio?.language,
     seed,
+    // The server draws its own, whatever it was given.
+    use_random_seed: seed === undefined ? undefined : false,
     inference_steps: tuning.steps,
     audio_format: "mp3",
     batch_size: 1,
@@ -163,20 +165,36 @@ function taskIn(answer: unknown, taskId: string): Task {
   const { content, error } = unwrap(answer);
   if (error !== undefined) return { status: 2, error };
   if (!Array.isArray(content)) return rec(content);
-  return content.filter(isRecord).find(({ task_id = taskId }) => task_id === taskId) ?? {};
+  const task = content.filter(isRecord).find(({ task_id = taskId }) => task_id === taskId);
+  const isForgotten = !task || (task.status === 0 && isEmpty(task.result));
+  return isForgotten ? { status: 2, error: "the server was restarted and lost the job" } : task;
 }
 
 /** That the job has failed, or how it gets on. */
-function stateEvent(instance: ImageInstance, { status, error, progress }: Task): ImageEvent {
-  if (status === 2) return noImage(instance, str(error) || "the job failed");
-  const fraction = num(progress);
+function stateEvent(instance: ImageInstance, { status, result, ...task }: Task): ImageEvent {
+  const inner = firstOf(result);
+  if (status === 2) {
+    return noImage(instance, str(task.error) || str(inner.error) || "the job failed");
+  }
+  const fraction = num(task.progress) ?? num(inner.progress);
   return { type: "progress", ...(fraction !== undefined && { fraction: clamp(fraction, 0, 1) }) };
 }
 
 /** Some versions write the result as a text of its own, and some as a list. */
+const parsed = (result: unknown) => (typeof result === "string" ? parseJson(result) : result);
+
+const isEmpty = (result: unknown) => {
+  const list = parsed(result);
+  return Array.isArray(list) && list.length === 0;
+};
+
+function firstOf(result: unknown): Readonly<Record<string, unknown>> {
+  const list = parsed(result);
+  return rec(Array.isArray(list) ? list[0] : list);
+}
+
 function fileUrl({ baseUrl }: ImageInstance, result: unknown): string | undefined {
-  const parsed: unknown = typeof result === "string" ? JSON.parse(result) : result;
-  const { file, url, audio_path } = rec(Array.isArray(parsed) ? parsed[0] : parsed);
+  const { file, url, audio_path } = firstOf(result);
   const found = str(file) || str(url) || str(audio_path);
   return found && (URL.parse(found, `${baseUrl}/`)?.href ?? found);
 }

@@ -136,9 +136,11 @@ async function* generate(
     yield failure(await httpError(response, instance));
     return;
   }
-  const items = arr(rec(await response.json()).item_ids).filter((id) => num(id) !== undefined);
+  const queued = arr(rec(await response.json()).item_ids).flatMap((id) => num(id) ?? []);
+  // The server lists the newest first.
+  const items = queued.sort((a, b) => a - b);
   if (items.length === 0) throw new Error(`${instance.name} queued nothing.`);
-  yield* new QueuedJob(server, items.map(Number), signal, pollMs).events();
+  yield* new QueuedJob(server, items, signal, pollMs).events();
 }
 
 /** Pictures that wait in the server's queue, one item each. */

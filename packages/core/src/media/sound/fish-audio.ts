@@ -59,9 +59,13 @@ export function createFishAudio(instance: ImageInstance, deps: ImageAdapterDeps)
   });
 }
 
-function bodyOf({ prompt, audio }: ImageRequest): object {
+/** The first generation takes directions in round brackets, and reads aloud what stands in square ones. */
+const FIRST_GENERATION = /(?:^|[^a-z\d])s1(?!\d)/i;
+
+function bodyOf({ model, prompt, audio }: ImageRequest): object {
+  const [open, close] = FIRST_GENERATION.test(model) ? "()" : "[]";
   return {
-    text: audio?.direction ? `(${audio.direction}) ${prompt}` : prompt,
+    text: audio?.direction ? `${open}${audio.direction}${close} ${prompt}` : prompt,
     format: "mp3",
     reference_id: audio?.voice,
     prosody: audio?.speed && { speed: audio.speed },

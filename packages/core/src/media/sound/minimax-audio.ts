@@ -16,6 +16,7 @@ import { guardImages } from "../requests/guard-images.ts";
 import { failure, failureOf, noImage, refusal } from "../requests/service-answers.ts";
 import { catalogSounds } from "./catalog-sounds.ts";
 import { soundModel } from "./sound-model.ts";
+import { languageName } from "./spoken-language.ts";
 import { distinctVoices, voiceRecord, withVoices } from "./voices.ts";
 
 const MODELS = {
@@ -132,6 +133,19 @@ function bodyOf({ model, prompt, audio }: ImageRequest): object {
     output_format: "hex",
     voice_setting: { voice_id: audio?.voice ?? USUAL_VOICE, speed: audio?.speed },
     audio_setting: { sample_rate: 32_000, bitrate: 128_000, format: "mp3", channel: 1 },
-    language_boost: audio?.language,
+    language_boost: audio?.language && languageBoost(audio.language),
   };
+}
+
+/** Those that the service calls otherwise than everybody else. */
+const OWN_NAMES: Readonly<Record<string, string>> = {
+  Cantonese: "Chinese,Yue",
+  "Norwegian Nynorsk": "Nynorsk",
+};
+const NOT_SPOKEN = /^(?:Bangla|Georgian|Gujarati|Kannada|Malayalam|Marathi|Punjabi|Telugu)$/;
+
+/** The service refuses a language that isn't on its list, but can find out by itself. */
+function languageBoost(language: string): string {
+  const name = languageName(language);
+  return !name || NOT_SPOKEN.test(name) ? "auto" : (OWN_NAMES[name] ?? name);
 }
