@@ -7,6 +7,7 @@ export function useShares() {
   return useQuery({
     queryKey: queryKeys.shares,
     queryFn: () => rpcClient.call("shares.list", {}),
+    staleTime: 0,
     refetchInterval: 5000,
   });
 }
@@ -16,6 +17,7 @@ export function useReceivedShare(providerId: string, enabled: boolean) {
   return useQuery({
     queryKey: [...queryKeys.shares, "received", providerId],
     queryFn: () => rpcClient.call("shares.received", { providerId }),
+    staleTime: 0,
     refetchInterval: 15_000,
     enabled,
   });
