@@ -19,7 +19,9 @@ export function MenuItemBody({ icon, description, children }: MenuItemBodyProps)
       )}
       <span className="min-w-0 flex-1">
         <span className="block truncate">{children}</span>
-        {description && <span className="block truncate text-sm text-muted">{description}</span>}
+        {description && (
+          <span className="line-clamp-3 wrap-anywhere text-sm text-muted">{description}</span>
+        )}
       </span>
     </>
   );
