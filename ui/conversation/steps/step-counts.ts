@@ -28,9 +28,11 @@ export function editLineCounts({ name, input }: ToolCallPart): LineCounts {
   return { added: count("add"), removed: count("remove") };
 }
 
-/** The lines that all edits among the steps changed. */
+/** The lines that all edits among the steps changed; those that failed changed none. */
 export function changedLineCounts(steps: readonly ToolStep[]): LineCounts {
-  const counts = steps.map(({ call }) => editLineCounts(call));
+  const counts = steps
+    .filter(({ result }) => !result?.isError)
+    .map(({ call }) => editLineCounts(call));
   return {
     added: counts.reduce((sum, { added }) => sum + added, 0),
     removed: counts.reduce((sum, { removed }) => sum + removed, 0),

@@ -130,6 +130,7 @@ test("a failed command counts once, and edits count their lines", () => {
   const edits = [
     step(call("Edit", { old_string: "a\nb\nc", new_string: "a\nx\ny\nc" })),
     step(call("Write", { content: "1\n2\n" })),
+    step(call("Write", { content: "1\n2\n" }), { result: result("The disk is full.", true) }),
   ];
   expect(changedLineCounts(edits)).toEqual({ added: 4, removed: 1 });
 });
