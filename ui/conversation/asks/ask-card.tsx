@@ -1,5 +1,6 @@
 import { TriangleAlert } from "lucide-react";
-import { createContext, type ReactNode, useContext, useEffect, useId, useRef } from "react";
+import { createContext, type ReactNode, useContext, useId, useLayoutEffect, useRef } from "react";
+import { isNarrow } from "../../client/narrow-window.ts";
 import { classNames } from "../../kit/class-names.ts";
 import { Icon } from "../../kit/icon.tsx";
 import { type AskKeys, useAskKeyboard } from "./ask-keyboard.ts";
@@ -23,9 +24,17 @@ export function AskCard({ title, warning, action, keys = {}, children }: AskCard
   const titleId = useId();
   useAskKeyboard(card, keys);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
+    const section = card.current;
+    const before = document.activeElement;
     // Whoever is writing goes on writing.
-    if (!isWriting(document.activeElement)) card.current?.focus({ preventScroll: true });
+    if (!section || isWriting(before)) return;
+    section.focus({ preventScroll: true });
+    return () => {
+      // On phones, the keyboard would come up.
+      if (isNarrow() || !section.contains(document.activeElement)) return;
+      if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+    };
   }, []);
 
   return (
