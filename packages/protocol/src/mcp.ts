@@ -7,6 +7,9 @@ export const McpServerName = z
   .regex(/^[A-Za-z0-9_-]{1,64}$/, "Use up to 64 letters, digits, - and _.");
 export type McpServerName = z.infer<typeof McpServerName>;
 
+/** Other programs' files also use the protocol's own name for the second one. */
+const OTHER_NAMES: ReadonlyMap<unknown, string> = new Map([["streamable-http", "http"]]);
+
 export const McpTransport = z.enum(["stdio", "http", "sse"]);
 export type McpTransport = z.infer<typeof McpTransport>;
 
@@ -18,7 +21,7 @@ export type McpTransport = z.infer<typeof McpTransport>;
  */
 export const McpServerConfig = z
   .object({
-    type: McpTransport.default("stdio"),
+    type: z.preprocess((name) => OTHER_NAMES.get(name) ?? name, McpTransport.default("stdio")),
     command: z.string().min(1).optional(),
     args: z.array(z.string()).default(() => []),
     env: z.record(z.string(), z.string()).default(() => ({})),
@@ -50,7 +53,10 @@ export const McpServerStatus = z.object({
   ),
   /** `legacy` needed the `initialize` handshake of the protocol's earlier revisions. */
   protocolEra: z.enum(["modern", "legacy"]).optional(),
-  /** In the state `error`, when it lacks a valid sign-in: `waiting` while a sign-in page is open. */
+  /**
+   * When it lacks a valid sign-in, or one that allows all that was tried: `waiting` while a sign-in
+   * page is open.
+   */
   signIn: z.enum(["needed", "waiting"]).optional(),
   personal: z.boolean().optional(),
   /** The desktop device that a personal connector runs on. */

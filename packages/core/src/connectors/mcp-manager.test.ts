@@ -49,6 +49,21 @@ test.each([
   expect(asked[1]).toMatchObject({ request: { url: "https://example.org/agree" } });
 });
 
+test("a call that needs a page first is made again once the person agrees", async () => {
+  const { url } = await trialToolServer({ speaks: "sessions" });
+  const { manager, asked, person } = trialConnectors({ web: webConnector(url) });
+  const tools = await manager.tools([]);
+  expect(tools.map(({ name }) => name)).not.toContain("mcp__web__task");
+  person.answer = async () => ({ action: "accept" });
+  expect(await callTool(tools, "mcp__web__agree")).toEqual(text("Agreed."));
+  const page = { message: "Agree first.", url: "https://example.org/terms" };
+  expect(asked).toMatchObject([{ request: page }]);
+
+  const { manager: other, person: wary } = trialConnectors({ web: webConnector(url) });
+  wary.answer = async () => ({ action: "decline" });
+  expect(await callTool(await other.tools([]), "mcp__web__agree")).toMatchObject({ isError: true });
+});
+
 test("a program that writes without end is cut off", async () => {
   const endless = programConnector({ command: "yes", args: [] });
   const { manager } = trialConnectors({ endless });

@@ -173,6 +173,7 @@ export class McpManager {
     const flow = new PendingSignIn({
       ...callback,
       url,
+      missing: entry.missing,
       fetch: this.#deps.fetch,
       now: this.#clock.now,
     });

@@ -1,6 +1,7 @@
 import {
   type Client,
   type ConnectOptions,
+  InsufficientScopeError,
   type OAuthClientProvider,
   SdkError,
   SdkErrorCode,
@@ -18,6 +19,7 @@ import { programLine } from "./program-line.ts";
 import { ProgramTransport } from "./program-transport.ts";
 import type { ResolvedConfig } from "./resolve-config.ts";
 import { withShortMessages } from "./short-messages.ts";
+import type { SignInChallenge } from "./sign-in/sign-in-challenge.ts";
 
 /** The time for each answer of the first exchange. */
 const CONNECT_TIMEOUT_MS = 30_000;
@@ -67,6 +69,13 @@ export class ServerDialer {
     if (failure instanceof SdkError && failure.code === SdkErrorCode.ConnectionClosed) return true;
     const isNetworks = failure instanceof TypeError || networkCode(failure) !== undefined;
     return isNetworks || failure instanceof SdkHttpError;
+  }
+
+  /** What the sign-in would have to allow for what failed; undefined for other failures. */
+  missingIn(failure: unknown): SignInChallenge | undefined {
+    if (!(failure instanceof InsufficientScopeError)) return undefined;
+    const { requiredScope: scope, resourceMetadataUrl } = failure;
+    return { scope, resourceMetadataUrl };
   }
 
   async connect(errand: Errand, signIn: OAuthClientProvider | undefined): Promise<Client> {
@@ -122,7 +131,9 @@ export class ServerDialer {
       connectOver(newClient(this.#events), new SSEClientTransport(url, options), signal);
     if (config.type === "sse" || this.#speaksSse) return overSse();
     try {
-      return await this.#negotiate(new StreamableHTTPClientTransport(url, options), signal);
+      // Nobody is here to allow more: that takes a new sign-in.
+      const http = { ...options, onInsufficientScope: "throw" } as const;
+      return await this.#negotiate(new StreamableHTTPClientTransport(url, http), signal);
     } catch (error) {
       if (!isUnknownWay(error)) throw error;
       const client = await overSse().catch(() => {

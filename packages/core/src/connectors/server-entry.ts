@@ -1,8 +1,14 @@
-import type { CallToolResult, Client, Tool } from "@modelcontextprotocol/client";
+import type {
+  CallToolResult,
+  Client,
+  ElicitRequestURLParams,
+  Tool,
+} from "@modelcontextprotocol/client";
 import type { McpServerConfig, McpServerStatus } from "@velmora/protocol/mcp";
 import { type Clock, systemClock } from "../clock.ts";
 import { cutText } from "../cut-text.ts";
 import { networkFailure } from "../http/network-code.ts";
+import { arr, rec, str } from "../loose-values.ts";
 import { messageOf } from "../message-of.ts";
 import { type ToolCallContext, type ToolOutput, textOutput } from "../tools/agent-tool.ts";
 import { askPerson } from "./ask-person.ts";
@@ -12,6 +18,7 @@ import type { ClientEvents } from "./new-client.ts";
 import { type Resolution, resolveConfig } from "./resolve-config.ts";
 import { outsideCalls, RunningCall, RunningCalls } from "./running-calls.ts";
 import type { ServerDialer } from "./server-dialer.ts";
+import type { SignInChallenge } from "./sign-in/sign-in-challenge.ts";
 import { loadCredentials } from "./sign-in/sign-in-credentials.ts";
 import type { StoredSignIn } from "./sign-in/stored-sign-in.ts";
 import { toOutput } from "./tool-output.ts";
@@ -64,6 +71,7 @@ export class ServerEntry {
   #secrets: readonly string[] = [];
   #signIn: StoredSignIn | undefined;
   #needsSignIn = false;
+  #missing: SignInChallenge | undefined;
 
   constructor(name: string, config: McpServerConfig, deps: ServerEntryDeps) {
     this.name = name;
@@ -87,6 +95,11 @@ export class ServerEntry {
 
   get tools(): readonly Tool[] {
     return this.#tools;
+  }
+
+  /** What a sign-in has to allow besides what this one does. */
+  get missing(): SignInChallenge | undefined {
+    return this.#missing;
   }
 
   get startable(): boolean {
@@ -163,7 +176,11 @@ export class ServerEntry {
       if (!this.#closed.signal.aborted) this.#connected();
     } catch (error) {
       this.#connecting = undefined;
-      const needsSignIn = error instanceof SignInNeeded || this.#signIn?.signedOut === true;
+      this.#missing = this.#dialer?.missingIn(error) ?? this.#missing;
+      const needsSignIn =
+        error instanceof SignInNeeded ||
+        this.#signIn?.signedOut === true ||
+        this.#dialer?.missingIn(error) !== undefined;
       this.#failed(this.#connectFailure(error), needsSignIn);
     }
   }
@@ -192,7 +209,7 @@ export class ServerEntry {
     const { tools } = await client.listTools();
     // Until now, its end was for this attempt to tell.
     if (!client.transport) throw new Error("The connection closed.");
-    this.#tools = this.#withoutSecrets(tools);
+    this.#tools = this.#offered(tools);
   }
 
   /** The library behind it is large, and many backends start without a connector. */
@@ -302,6 +319,7 @@ export class ServerEntry {
     // An attempt that began before knows nothing of the sign-in.
     await this.#connecting;
     this.#needsSignIn = false;
+    this.#missing = undefined;
     await this.test();
   }
 
@@ -349,12 +367,20 @@ export class ServerEntry {
     const output = (result: CallToolResult) =>
       toOutput(result, this.#deps.blobs, (text) => this.redact(text));
     try {
-      const result = await this.#calls.run(call, context.signal, (signal) =>
-        client.callTool(
-          { name: tool, arguments: asArguments(input) },
-          { signal, timeout: NO_SDK_TIMEOUT },
-        ),
-      );
+      const result = await this.#calls.run(call, context.signal, async (signal) => {
+        const attempt = () =>
+          client.callTool(
+            { name: tool, arguments: asArguments(input) },
+            { signal, timeout: NO_SDK_TIMEOUT },
+          );
+        try {
+          return await attempt();
+        } catch (error) {
+          const pages = pagesToOpen(error);
+          if (pages.length === 0 || !(await this.#opened(call, pages))) throw error;
+          return attempt();
+        }
+      });
       return await output(result);
     } catch (error) {
       if (call.timedOut) {
@@ -368,7 +394,26 @@ export class ServerEntry {
     }
   }
 
+  /** Whether the person agreed to open all of them. */
+  async #opened(call: RunningCall, pages: readonly PageToOpen[]): Promise<boolean> {
+    for (const page of pages) {
+      const request = { ...page, message: this.redact(page.message) };
+      const question = { server: this.name, request, signal: call.signal };
+      const { action } = await askPerson(call, question, this.#deps.elicit);
+      if (action !== "accept") return false;
+    }
+    return true;
+  }
+
   #callFailure(client: Client, error: unknown): string {
+    const missing = this.#dialer?.missingIn(error);
+    if (missing && client === this.#client) {
+      // Its other tools may well be allowed.
+      this.#missing = missing;
+      this.#needsSignIn = true;
+      this.#deps.changed();
+      return `The sign-in of the ${this.name} connector doesn't allow this. An admin needs to sign in to it again in Settings › Admin › Connectors.`;
+    }
     if (this.#signIn?.signedOut && client === this.#client) {
       this.#failed(new SignInNeeded().message, true);
       return `The ${this.name} connector is signed out. An admin needs to sign in to it again in Settings › Admin › Connectors.`;
@@ -378,10 +423,10 @@ export class ServerEntry {
     return message;
   }
 
-  /** A server knows its own key, and may repeat it to everybody who reads of its tools. */
-  #withoutSecrets(tools: readonly Tool[]): Tool[] {
+  /** Without its own key, which a server may repeat to everybody who reads of its tools. */
+  #offered(tools: readonly Tool[]): Tool[] {
     const masked = (text: string | undefined) => text && this.redact(text);
-    return tools.map((tool) => ({
+    return tools.filter(isCallable).map((tool) => ({
       ...tool,
       title: masked(tool.title),
       description: masked(tool.description),
@@ -391,7 +436,7 @@ export class ServerEntry {
   readonly #events: ClientEvents = {
     onTools: (client, tools) => {
       if (client !== this.#client) return;
-      this.#tools = this.#withoutSecrets(tools);
+      this.#tools = this.#offered(tools);
       this.#deps.changed();
     },
     onToolsFailed: (client, error) => {
@@ -407,6 +452,27 @@ export class ServerEntry {
     },
     onClose: (client) => this.#dropped(client, "The connection closed."),
   };
+}
+
+/** Some tools run only as tasks, which somebody has to come back for. */
+const isCallable = ({ execution }: Tool) => execution?.taskSupport !== "required";
+
+type PageToOpen = ElicitRequestURLParams;
+
+/** The code with which a server refuses a call until the person has been to a page of its own. */
+const PAGE_FIRST = -32042;
+
+function pagesToOpen(error: unknown): PageToOpen[] {
+  const { code, data } = rec(error);
+  if (code !== PAGE_FIRST) return [];
+  return arr(rec(data).elicitations).flatMap((entry) => {
+    const { url, message, elicitationId } = rec(entry);
+    if (typeof url !== "string") return [];
+    return {
+      ...{ mode: "url", url, message: str(message) ?? "" },
+      elicitationId: str(elicitationId) ?? "",
+    };
+  });
 }
 
 export const isReadOnly = (tool: Tool) => tool.annotations?.readOnlyHint === true;

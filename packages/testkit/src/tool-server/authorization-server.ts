@@ -12,6 +12,7 @@ interface Grant {
   readonly clientId: string;
   readonly redirectUri: string;
   readonly resource: string;
+  readonly scope: string;
 }
 
 /**
@@ -37,7 +38,8 @@ export class AuthorizationServer {
   readonly #codes = new AuthorizationCodes();
   readonly #grants = new Map<string, Grant>();
   readonly #refreshTokens = new Map<string, Grant>();
-  readonly #accessTokens = new Set<string>();
+  /** By what they allow. */
+  readonly #accessTokens = new Map<string, string>();
 
   constructor(issuer: string, resource: string) {
     this.issuer = issuer;
@@ -82,7 +84,7 @@ export class AuthorizationServer {
     if (!this.agrees) back.searchParams.set("error", "access_denied");
     else {
       const code = this.#codes.issue(asked("code_challenge"));
-      this.#grants.set(code, { clientId, redirectUri, resource });
+      this.#grants.set(code, { clientId, redirectUri, resource, scope: asked("scope") });
       back.searchParams.set("code", code);
     }
     return back;
@@ -90,6 +92,11 @@ export class AuthorizationServer {
 
   accepts(accessToken: string): boolean {
     return this.#accessTokens.has(accessToken);
+  }
+
+  allows(accessToken: string, scopes: readonly string[]): boolean {
+    const allowed = this.#accessTokens.get(accessToken)?.split(" ") ?? [];
+    return scopes.every((scope) => allowed.includes(scope));
   }
 
   /** The tokens in use don't count any more; new ones can be had. */
@@ -133,7 +140,7 @@ export class AuthorizationServer {
       grant?.clientId === form.get("client_id") && grant?.resource === form.get("resource");
     if (!grant || !isSame) return refusal("invalid_grant");
     const [access, refresh] = [`access-${randomUUID()}`, `refresh-${randomUUID()}`];
-    this.#accessTokens.add(access);
+    this.#accessTokens.set(access, grant.scope);
     this.#refreshTokens.set(refresh, grant);
     return Response.json({
       access_token: access,

@@ -1,4 +1,9 @@
-import { inputRequired, inputResponse, McpServer } from "@modelcontextprotocol/server";
+import {
+  inputRequired,
+  inputResponse,
+  McpServer,
+  UrlElicitationRequiredError,
+} from "@modelcontextprotocol/server";
 import { z } from "zod";
 
 /** One red point. */
@@ -67,4 +72,18 @@ export function scriptedTools(
     server.registerTool(name, { description: name.repeat(700) }, () => text(""));
   }
   return server;
+}
+
+/** What only servers of the protocol's earlier revisions do. */
+export function addOlderTools(server: McpServer): void {
+  const text = (said: string) => ({ content: [{ type: "text" as const, text: said }] });
+  let isOpened = false;
+  server.registerTool("agree", { description: "Works once a page was opened." }, () => {
+    if (isOpened) return text("Agreed.");
+    isOpened = true;
+    const page = { url: "https://example.org/terms", message: "Agree first.", elicitationId: "1" };
+    throw new UrlElicitationRequiredError([{ mode: "url", ...page }]);
+  });
+  const task = server.registerTool("task", { description: "Runs as a task." }, () => text(""));
+  task.execution = { taskSupport: "required" };
 }

@@ -15,8 +15,10 @@ import {
   WebStandardStreamableHTTPServerTransport,
 } from "@modelcontextprotocol/server";
 import { AuthorizationServer } from "./authorization-server.ts";
-import { scriptedTools } from "./scripted-tools.ts";
+import { addOlderTools, scriptedTools } from "./scripted-tools.ts";
 import { SseTransport } from "./sse-transport.ts";
+
+const METADATA_PATH = "/about/sign-in";
 
 export interface ToolServerOptions {
   /**
@@ -37,6 +39,8 @@ export class ToolServer {
   status: number | null = null;
   /** The requests for the tools, the newest last. */
   readonly asked: { readonly method: string; readonly headers: Headers }[] = [];
+  /** What a sign-in has to allow. */
+  scopes: readonly string[] = ["tools"];
   /** More tools that it has; `toolsChanged` tells of them. */
   readonly more: string[] = [];
   readonly #options: ToolServerOptions;
@@ -100,7 +104,7 @@ export class ToolServer {
     const { pathname } = new URL(request.url);
     const { authorization } = this;
     if (this.#options.signIn) {
-      const metadata = oauthMetadataResponse(request, {
+      const metadata = oauthMetadataResponse(this.#atUsualAddress(request), {
         oauthMetadata: authorization.description,
         resourceServerUrl: new URL(this.url),
       });
@@ -113,9 +117,10 @@ export class ToolServer {
     if (this.status !== null) return new Response(null, { status: this.status });
     const token = headers.get("authorization")?.replace("Bearer ", "") ?? "";
     if (this.#options.signIn && !authorization.accepts(token)) {
-      return bearerAuthChallengeResponse(
-        new OAuthError(OAuthErrorCode.InvalidToken, "Sign in first."),
-      );
+      return this.#refuse(OAuthErrorCode.InvalidToken, "Sign in first.");
+    }
+    if (this.#options.signIn && !authorization.allows(token, this.scopes)) {
+      return this.#refuse(OAuthErrorCode.InsufficientScope, "That isn't allowed.");
     }
     switch (this.#options.speaks) {
       case "sse":
@@ -127,6 +132,22 @@ export class ToolServer {
     }
   }
 
+  #refuse(code: OAuthErrorCode, message: string): Response {
+    return bearerAuthChallengeResponse(new OAuthError(code, message), {
+      requiredScopes: [...this.scopes],
+      resourceMetadataUrl: new URL(METADATA_PATH, this.url).href,
+    });
+  }
+
+  /** Only who was refused learns where it describes itself. */
+  #atUsualAddress(request: Request): Request {
+    const url = new URL(request.url);
+    const usual = "/.well-known/oauth-protected-resource";
+    if (url.pathname.startsWith(usual)) url.pathname = "/nothing";
+    if (url.pathname === METADATA_PATH) url.pathname = `${usual}/mcp`;
+    return new Request(url, { method: request.method, headers: request.headers });
+  }
+
   async #session(request: Request): Promise<Response> {
     const id = request.headers.get("mcp-session-id");
     const known = this.#sessions.get(id ?? "");
@@ -136,7 +157,9 @@ export class ToolServer {
       sessionIdGenerator: () => crypto.randomUUID(),
       onsessioninitialized: (session) => void this.#sessions.set(session, transport),
     });
-    await scriptedTools(this.more).connect(transport);
+    const tools = scriptedTools(this.more);
+    addOlderTools(tools);
+    await tools.connect(transport);
     return transport.handleRequest(request);
   }
 

@@ -8,6 +8,7 @@ import {
   type StoredOAuthClientInformation,
   type StoredOAuthTokens,
 } from "@modelcontextprotocol/client";
+import { askForChallenge, type SignInChallenge } from "./sign-in-challenge.ts";
 import { clientMetadata, expiry, type SignInCredentials } from "./sign-in-credentials.ts";
 
 /** Here alone a sign-in page may do without encryption. */
@@ -19,6 +20,8 @@ export interface PendingSignInDeps {
   readonly redirectUrl: string;
   /** Where an authorization server that registers no clients can read who asks. */
   readonly metadataUrl?: string | undefined;
+  /** What the sign-in that there is doesn't allow. */
+  readonly missing?: SignInChallenge | undefined;
   readonly fetch: typeof fetch;
   readonly now: () => number;
 }
@@ -30,6 +33,7 @@ export class PendingSignIn implements OAuthClientProvider {
   readonly sdkLogger = {};
   readonly #deps: PendingSignInDeps;
   #page: URL | undefined;
+  #challenge: SignInChallenge = {};
   #verifier = "";
   #discovery: OAuthDiscoveryState | undefined;
   #client: StoredOAuthClientInformation | undefined;
@@ -41,8 +45,9 @@ export class PendingSignIn implements OAuthClientProvider {
 
   /** Answers the page on which the person signs in. */
   async start(): Promise<string> {
-    const { url, fetch } = this.#deps;
-    await auth(this, { serverUrl: url, fetchFn: fetch });
+    const { url, fetch, missing } = this.#deps;
+    this.#challenge = await askForChallenge(url, fetch, missing);
+    await auth(this, { ...this.#challenge, serverUrl: url, fetchFn: fetch });
     const page = this.#page;
     if (!page) throw new Error("The server didn’t ask to sign in.");
     const isHere = page.protocol === "http:" && LOOPBACK.includes(page.hostname);
@@ -68,7 +73,9 @@ export class PendingSignIn implements OAuthClientProvider {
     }
     const [client, tokens] = [this.#client, this.#tokens];
     if (!client || !tokens) throw new Error("The sign-in was refused or didn’t finish.");
-    return { redirectUrl, client, tokens, expiresAt: expiry(tokens, now()) };
+    const resourceMetadataUrl = this.#challenge.resourceMetadataUrl?.href;
+    const expiresAt = expiry(tokens, now());
+    return { redirectUrl, resourceMetadataUrl, client, tokens, expiresAt };
   }
 
   // What follows is called by `auth`.

@@ -8,6 +8,8 @@ import type { SecretStore } from "../../secrets/secret-store.ts";
 export const SignInCredentials = z.object({
   /** Where the client is registered to be sent back to. */
   redirectUrl: z.string(),
+  /** Where the tool server tells who signs people in, if not at the usual address. */
+  resourceMetadataUrl: z.string().optional(),
   client: z.looseObject({ client_id: z.string(), client_secret: z.string().optional() }),
   tokens: z.looseObject({
     access_token: z.string(),

@@ -57,6 +57,25 @@ test("a person signs in once, and the tokens are kept fresh", async () => {
   expect(secrets.size).toBe(0);
 });
 
+test("a sign-in that allows too little is asked for again, with what is missing", async () => {
+  const { manager, server, signIn, state } = await start();
+  await manager.finishSignIn(await signIn(), "ada");
+  await until(() => expect(state()).toMatchObject({ state: "ready" }));
+  const tools = await manager.tools([]);
+  server.scopes = ["tools", "files"];
+  expect(await callTool(tools, "mcp__web__say", { text: "Hi." })).toMatchObject({
+    content: [{ text: expect.stringMatching(/^The sign-in of the web connector doesn't allow/) }],
+  });
+  expect(state()).toMatchObject({ state: "ready", signIn: "needed" });
+  const page = new URL(await manager.signIn("web", starter));
+  expect(page.searchParams.get("scope")).toBe("tools files");
+  await manager.finishSignIn(server.authorization.visit(page.href).searchParams, "ada");
+  await until(() => expect(state()?.signIn).toBeUndefined());
+  expect(await callTool(await manager.tools([]), "mcp__web__say", { text: "Hi." })).toEqual({
+    content: [{ type: "text", text: "Hi." }],
+  });
+});
+
 test("signing out ends it until the next sign-in", async () => {
   const { manager, signIn, state, secrets } = await start();
   await manager.finishSignIn(await signIn(), "ada");

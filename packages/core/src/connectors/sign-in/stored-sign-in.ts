@@ -103,7 +103,9 @@ export class StoredSignIn implements OAuthClientProvider {
 
   #refresh(): Promise<unknown> {
     const { url, fetch } = this.#deps;
-    this.#refreshing ??= auth(this, { serverUrl: url, fetchFn: fetch }).finally(() => {
+    const resourceMetadataUrl = URL.parse(this.#credentials.resourceMetadataUrl ?? "") ?? undefined;
+    const options = { serverUrl: url, fetchFn: fetch, resourceMetadataUrl };
+    this.#refreshing ??= auth(this, options).finally(() => {
       this.#refreshing = undefined;
     });
     return this.#refreshing;
