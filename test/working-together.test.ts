@@ -68,6 +68,8 @@ test("two people meet in a session, talk, and merge what a track made", async ()
   const link = String(await ada.evaluate("navigator.clipboard.readText()"));
 
   const ben = await open({ at: his, route: `/join/${link.split("#")[1]}` });
+  // Two whole systems and an agent in a working tree of its own share the machine.
+  for (const page of [ada, ben]) page.setDefaultTimeout(40_000);
   await button(ben, "Join").click();
   const emoji = ben.getByRole("img", { name: "Fingerprint:" });
   const knock = ada.getByRole("region", { name: "Ben wants to join" });
@@ -86,6 +88,8 @@ test("two people meet in a session, talk, and merge what a track made", async ()
   await button(ben, "🎉").click();
   await button(ada, "🎉 1: Ben").waitFor();
 
+  await ada.reload();
+  await button(ada, "Co-op: you, Ben").waitFor();
   await button(ben, /^Co-op:/).click();
   await button(ben, "Start a track…").click();
   await ben.getByRole("textbox", { name: "The track’s task" }).fill("Add a cake");
@@ -105,4 +109,4 @@ test("two people meet in a session, talk, and merge what a track made", async ()
   await ada.getByRole("alertdialog").getByRole("button", { name: "End co-op" }).click();
   await ben.getByRole("status").getByText("Co-op ended.").waitFor();
   await expect.poll(() => git("worktree", "list").split("\n").filter(Boolean)).toHaveLength(1);
-}, 120_000);
+}, 240_000);

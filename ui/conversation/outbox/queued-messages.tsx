@@ -71,7 +71,8 @@ function QueuedAuthorLine({ item }: { item: OutboxMessage }) {
   const model = item.answerWith && answerWithName(item.answerWith, models, state?.hostModels);
   return (
     <AuthorLine
-      name={me ? "You" : name}
+      name={name}
+      me={me}
       avatar={avatar}
       detail={model ? `asks for ${model}` : undefined}
     />

@@ -26,7 +26,8 @@ export function userAuthorProps(
   if (!coop.shared) return { editable: true, retryable: true };
   const { name, avatar, me } = coop.person(message.author);
   return {
-    authorName: me ? "You" : name,
+    authorName: name,
+    isMine: me,
     authorAvatar: avatar,
     editable: capabilities.edit && (coop.isHost || me),
     retryable: capabilities.retry,

@@ -35,6 +35,8 @@ export interface UserMessageProps {
   onEditing: (messageId: string | null) => void;
   onRewind?: ((messageId: string) => void) | undefined;
   authorName?: string | undefined;
+  /** The author is this person. */
+  isMine?: boolean | undefined;
   authorAvatar?: string | null | undefined;
   editable?: boolean;
   retryable?: boolean;
@@ -59,6 +61,7 @@ export const UserMessage = memo(function UserMessage(props: UserMessageProps) {
       {authorName && (
         <AuthorLine
           name={authorName}
+          me={props.isMine}
           avatar={authorAvatar}
           detail={askedFor && `asked for ${askedFor}`}
         />

@@ -1,6 +1,6 @@
 /** How the people in a shared session see it, each in their own way. */
 import { accountParticipant } from "@velmora/protocol/coop";
-import type { SessionSummary } from "@velmora/protocol/domain";
+import type { SessionSnapshot, SessionSummary } from "@velmora/protocol/domain";
 import type { AppContract } from "@velmora/protocol/rpc/contract";
 import { appError, type HandlerInput } from "@velmora/protocol/rpc/jsonrpc";
 import type { OwnView } from "../../coop/people/participant-repo.ts";
@@ -49,6 +49,18 @@ export async function coopView(
       waitingOnYou: waitsForMe || (mayAnswerForHost && waitsForHost),
     },
   };
+}
+
+/** A conversation as this person sees it, with who shares it. */
+export async function coopSnapshot(
+  services: Services,
+  snapshot: SessionSnapshot,
+  userId: string,
+): Promise<SessionSnapshot> {
+  const { session } = snapshot;
+  // What a shared session started is read without its people.
+  if (!services.coop.rooms.get(session.id)) return snapshot;
+  return { ...snapshot, session: await coopView(services, session, userId) };
 }
 
 type SessionChange = HandlerInput<AppContract, "sessions.update">;

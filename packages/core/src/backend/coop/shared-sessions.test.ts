@@ -41,6 +41,14 @@ test("an owner works with an account and with a guest from another computer", as
     expect(bobHears.at(-1)).toMatchObject({ title: "Journey", coop: { role: "editor" } }),
   );
 
+  for (const [window, role] of [
+    [ada, "host"],
+    [bob, "editor"],
+  ] as const) {
+    const { session } = await window.call("sessions.subscribe", { id: sessionId });
+    expect(session.coop).toMatchObject({ role, participants: 2 });
+  }
+
   // Somebody with the link waits until the host lets them in.
   const { url } = await ada.call("coop.invite", here);
   const eve = guest("Eve");

@@ -1,7 +1,8 @@
 import type { Part } from "@velmora/protocol/messages";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { sessionUsage } from "../../usage/session-usage.ts";
-import { shared } from "../handler-checks.ts";
+import { coopSnapshot } from "../coop/coop-views.ts";
+import { me, shared } from "../handler-checks.ts";
 import type { CallContext, HandlerFamily } from "../handler-family.ts";
 import { onlyOnItsDevice, ownBlobsOnly } from "../sessions/message-checks.ts";
 import { ownSession } from "../sessions/own-session.ts";
@@ -96,7 +97,8 @@ export const chatHandlers: HandlerFamily = (services) => {
 
     "chat.switchBranch": async ({ sessionId, messageId }, context) => {
       await sessionAccess.sessionOrThrow(sessionId, context);
-      return chat.switchBranch(sessionId, messageId);
+      const snapshot = await chat.switchBranch(sessionId, messageId);
+      return coopSnapshot(services, snapshot, me(context).id);
     },
 
     "chat.respond": async ({ sessionId, interactionId, answer }, context) => {

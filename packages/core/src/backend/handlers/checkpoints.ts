@@ -1,4 +1,5 @@
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
+import { coopSnapshot } from "../coop/coop-views.ts";
 import { workspaceErrors } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
@@ -26,6 +27,7 @@ export const checkpointHandlers: HandlerFamily = (services) => ({
     const restored = files ? await checkpoints.rewind(sessionId, messageId, openFolder) : [];
     // Last, so that a file that can't be restored leaves the conversation as it was.
     if (conversation) await chat.rewindTo(sessionId, messageId);
-    return { restored, snapshot: await chat.snapshot(sessionId) };
+    const snapshot = await chat.snapshot(sessionId);
+    return { restored, snapshot: await coopSnapshot(services, snapshot, me(context).id) };
   },
 });

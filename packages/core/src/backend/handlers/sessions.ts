@@ -1,7 +1,7 @@
 import type { SessionSummary } from "@velmora/protocol/domain";
 import { appError } from "@velmora/protocol/rpc/jsonrpc";
 import { isTemporary } from "../../sessions/temporary.ts";
-import { coopView, notifyParticipants } from "../coop/coop-views.ts";
+import { coopSnapshot, coopView, notifyParticipants } from "../coop/coop-views.ts";
 import { workspaceErrors } from "../error-wrappers.ts";
 import { me } from "../handler-checks.ts";
 import type { HandlerFamily } from "../handler-family.ts";
@@ -74,7 +74,7 @@ export const sessionHandlers: HandlerFamily = (services) => {
       // Before the snapshot is taken, so that no event falls between the two.
       context.connection.subscriptions.add(id);
       if (as) coop.sendPresence(id);
-      return chat.snapshot(id);
+      return coopSnapshot(services, await chat.snapshot(id), me(context).id);
     },
 
     "sessions.unsubscribe": ({ id }, { connection }) => {
