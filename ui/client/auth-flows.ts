@@ -64,11 +64,16 @@ export async function logOut(): Promise<void> {
   if (desktopBridge) {
     await rpcClient.call("auth.logout", {});
     await desktopBridge.session.clear();
+    leaveAddress();
   } else {
     await authPost("logout");
+    leaveAddress();
     await reloadPage();
   }
 }
+
+/** Whoever signs in next may be somebody else, to whom the last person's pages don't exist. */
+const leaveAddress = () => location.replace("#/");
 
 /** Back to the question where the app runs. Every window reloads. */
 export async function resetConnection(): Promise<void> {
