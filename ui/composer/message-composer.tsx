@@ -241,7 +241,7 @@ function WritableComposer(props: MessageComposerProps) {
       {completion.list}
       <div
         className={classNames(
-          "rounded-xl border border-strong bg-surface shadow-composer focus-within:border-stronger",
+          "@container rounded-xl border border-strong bg-surface shadow-composer focus-within:border-stronger",
           props.temporary && "border-dashed shadow-none",
           compact ? "p-1.5" : "p-2",
         )}
@@ -304,7 +304,7 @@ function WritableComposer(props: MessageComposerProps) {
             {sendButton}
           </div>
         )}
-        <div className="mt-1 flex min-h-7 items-center gap-1">
+        <div className="mt-1 flex min-h-7 items-center gap-1 @max-[21rem]:flex-wrap">
           {variant === "reply" && addMenu}
           {props.footerStart}
           <span className="min-w-0 flex-1 truncate text-center text-muted text-sm narrow:invisible">
@@ -313,7 +313,7 @@ function WritableComposer(props: MessageComposerProps) {
           {(dictation.phase === "starting" || dictation.phase === "listening") && (
             <ListeningIndicator levels={dictation.engine.levels} />
           )}
-          {props.footerEnd}
+          <div className="ml-auto flex min-w-0 items-center gap-1">{props.footerEnd}</div>
         </div>
       </div>
       <input

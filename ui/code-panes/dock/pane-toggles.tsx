@@ -26,6 +26,8 @@ export interface PaneTogglesProps {
   open: ReadonlySet<PaneId>;
   /** What this person may open here. */
   available: readonly PaneId[];
+  /** There is no room for buttons: all panes stand in the menu. */
+  folded?: boolean;
   onToggle: (pane: PaneId) => void;
   onOpen: (pane: (typeof menuPanes)[number]) => void;
   /** How many background tasks run. */
@@ -38,11 +40,11 @@ export interface PaneTogglesProps {
 
 export function PaneToggles(props: PaneTogglesProps) {
   const { open, available, onToggle, onOpen, runningTasks, keepAwake, buttonRef } = props;
+  const toggles = paneToggleButtons.filter(([pane]) => available.includes(pane));
   return (
     <>
-      {paneToggleButtons
-        .filter(([pane]) => available.includes(pane))
-        .map(([pane, icon]) => (
+      {!props.folded &&
+        toggles.map(([pane, icon]) => (
           <IconButton
             key={pane}
             ref={(button) => buttonRef(pane, button)}
@@ -59,6 +61,16 @@ export function PaneToggles(props: PaneTogglesProps) {
           }
         />
         <MenuContent align="end">
+          {props.folded &&
+            toggles.map(([pane]) => (
+              <MenuCheckboxItem
+                key={pane}
+                checked={open.has(pane)}
+                onCheckedChange={() => onToggle(pane)}
+              >
+                {paneTitles[pane]}
+              </MenuCheckboxItem>
+            ))}
           {menuPanes
             .filter((pane) => available.includes(pane))
             .map((pane) => (

@@ -32,6 +32,9 @@ import { useCodePanes } from "./use-code-panes.ts";
 import { usePaneLayout } from "./use-pane-layout.ts";
 import { useTranscriptView } from "./use-transcript-view.ts";
 
+/** Below this, the title would have to make way for the panes' buttons. */
+const roomForTogglesPx = 360;
+
 /** The coding agent at work in a folder, with panes beside it. */
 export function CodeSession({ sessionId }: { sessionId: string }) {
   const page = useSessionPage(sessionId);
@@ -73,6 +76,7 @@ export function CodeSession({ sessionId }: { sessionId: string }) {
           <PaneToggles
             open={panes.openPanes}
             available={isGuest ? guestPaneKinds : availablePaneKinds}
+            folded={panes.bodyWidth > 0 && panes.bodyWidth < roomForTogglesPx}
             onToggle={panes.toggle}
             onOpen={(pane) => (pane === "tasks" ? openTasks() : panes.open(pane))}
             runningTasks={running}
