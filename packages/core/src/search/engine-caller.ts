@@ -12,6 +12,8 @@ export interface EngineCallerDeps {
   readonly fetch: HttpFetch;
   /** For engines that only answer browsers. */
   readonly webFetch?: HttpFetch | undefined;
+  /** Sends every header as it is given: the platform's own client sets some itself. */
+  readonly exactFetch?: HttpFetch | undefined;
   readonly clock: SearchClock;
 }
 
@@ -61,9 +63,10 @@ export class EngineCaller {
     request: SearchRequest,
     signal: AbortSignal,
   ): Promise<EngineAttempt> {
-    const { fetch, webFetch = fetch, clock } = this.#deps;
+    const { fetch, webFetch = fetch, exactFetch = webFetch, clock } = this.#deps;
+    const browserFetch = engine.navigates ? exactFetch : webFetch;
     const call = {
-      fetch: engine.kind === "web" ? webFetch : fetch,
+      fetch: engine.kind === "web" ? browserFetch : fetch,
       signal: AbortSignal.any([signal, clock.timeout(ATTEMPT_MS)]),
       now: clock.now(),
     };
@@ -74,6 +77,9 @@ export class EngineCaller {
       }),
     );
     signal.throwIfAborted();
+    if (attempt.outcome === "ok" && attempt.pauseMs) {
+      this.#limiter.pause(engine.family, attempt.pauseMs);
+    }
     return attempt;
   }
 }

@@ -28,6 +28,10 @@ export class Limiter {
     return Math.max(0, (this.#nextAt.get(family) ?? 0) - this.#clock.now());
   }
 
+  pause(family: string, ms: number): void {
+    this.#nextAt.set(family, Math.max(this.#nextAt.get(family) ?? 0, this.#clock.now() + ms));
+  }
+
   async run<Result>(
     family: string,
     gapMs: number,

@@ -20,6 +20,8 @@ export interface SearchEngine {
   readonly gapMs: number;
   /** `web` engines answer with pages that are made for browsers. */
   readonly kind: "web" | "api";
+  /** It answers only who seems to open its page in a browser. */
+  readonly navigates?: true;
   search(request: SearchRequest, call: EngineCall): Promise<EngineAttempt>;
 }
 
@@ -31,7 +33,12 @@ export interface EngineCall {
 }
 
 export type EngineAttempt =
-  | { readonly outcome: "ok"; readonly results: readonly SearchResult[] }
+  | {
+      readonly outcome: "ok";
+      readonly results: readonly SearchResult[];
+      /** How long the service wants to be left alone. */
+      readonly pauseMs?: number;
+    }
   | { readonly outcome: "empty" }
   /** The service holds this computer's requests back. */
   | { readonly outcome: "blocked"; readonly reason: string }

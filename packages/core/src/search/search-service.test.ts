@@ -69,9 +69,8 @@ test("when every engine refuses, people learn when to try again", async () => {
 
 test("without a network people learn that it is theirs", async () => {
   const cause = Object.assign(new Error("getaddrinfo"), { code: "ENOTFOUND" });
-  const { search } = await trialSearch([], {
-    fetch: () => Promise.reject(new TypeError("fetch failed", { cause })),
-  });
+  const away = () => Promise.reject(new TypeError("fetch failed", { cause }));
+  const { search } = await trialSearch([], { fetch: away, exactFetch: away });
   await expect(search("bread")).rejects.toMatchObject({ kind: "offline" });
 });
 
@@ -186,6 +185,24 @@ test("a service of one's own is asked alone, once it is set up", async () => {
     ["https://api.search.brave.com/res/v1/web/search?q=bread&count=20", "key-1"],
   ]);
   expect(engines.asked).toHaveLength(1);
+});
+
+test("a SearXNG that holds bots back is told how to let this one in", async () => {
+  const { search } = await trialSearch([], {
+    config: async () => ({ provider: "searxng", url: "http://searx.example" }),
+    fetch: async (_url, init) => {
+      const accepts = new Headers(init?.headers).get("accept") ?? "";
+      return accepts.includes("text/html")
+        ? Response.json({ results: [{ url: "https://a.example/", title: "Bread" }] })
+        : new Response("", { status: 429 });
+    },
+  });
+  expect((await search("bread")).results).toHaveLength(1);
+  const { search: refused } = await trialSearch([], {
+    config: async () => ({ provider: "searxng", url: "http://searx.example" }),
+    fetch: async () => new Response("", { status: 429 }),
+  });
+  await expect(refused("bread")).rejects.toThrow("Set `server.limiter` to false");
 });
 
 test("neither a query nor a domain takes a secret along", async () => {

@@ -28,6 +28,8 @@ export interface SearchServiceDeps {
   readonly fetch: HttpFetch;
   /** For engines that only answer browsers. */
   readonly webFetch?: HttpFetch;
+  /** For those that want a browser's own headers. */
+  readonly exactFetch?: HttpFetch;
   /** As the settings say now, with the key itself. */
   readonly config: () => Promise<SearchConfig>;
   /** What a query is about; null leaves it to the service's own rules. */
@@ -61,10 +63,16 @@ export class SearchService {
   readonly #cache = new TtlCache<NewAnswer>();
 
   constructor(deps: SearchServiceDeps) {
-    const { fetch, webFetch, endpoints, clock = { ...systemClock, random: Math.random } } = deps;
+    const {
+      fetch,
+      webFetch,
+      exactFetch,
+      endpoints,
+      clock = { ...systemClock, random: Math.random },
+    } = deps;
     this.#deps = deps;
     this.#clock = clock;
-    this.#caller = new EngineCaller({ fetch, webFetch, clock });
+    this.#caller = new EngineCaller({ fetch, webFetch, exactFetch, clock });
     this.#engines = keylessEngines(endpoints);
     this.#ladder = new WebLadder(this.#caller, this.#engines.web, this.#engines.encyclopedia);
     this.#topics = new TopicSearch(this.#caller, this.#ladder, this.#engines);

@@ -2,6 +2,7 @@ import { SearchEngines, type WebPage } from "@velmora/testkit/search-engines/sea
 import { onTestFinished } from "vitest";
 import type { SearchInput } from "../agent/tool-services.ts";
 import { endpointsUnder } from "../backend/areas/search-dependencies.ts";
+import { plainHttpFetch } from "../http/plain-http-fetch.ts";
 import { ScriptedClock } from "../scripted-clock.ts";
 import { SearchService, type SearchServiceDeps } from "./search-service.ts";
 
@@ -12,6 +13,7 @@ export async function trialSearch(web: readonly WebPage[], deps: Partial<SearchS
   const clock = Object.assign(new ScriptedClock(), { random: () => 0 });
   const service = new SearchService({
     fetch,
+    exactFetch: plainHttpFetch(fetch, { encryptedToo: true }),
     config: async () => ({ provider: "auto" }),
     topic: async () => null,
     secretValues: async () => [],

@@ -8,6 +8,8 @@ interface ScriptedEngine {
   readonly type: string;
   /** The status by which it holds requests back. */
   readonly limit: number;
+  /** It shows its challenge to everybody else. */
+  readonly asksBrowsers?: true;
   /** The answer that asks for a person. */
   readonly challenge: string;
   answer(pages: readonly WebPage[]): string;
@@ -53,6 +55,7 @@ export const engines = [
     queryField: "q",
     // It says "accepted" and shows nothing.
     limit: 202,
+    asksBrowsers: true,
     challenge: duckChallenge,
     answer: (pages) =>
       document(
@@ -73,6 +76,7 @@ export const engines = [
     method: "POST",
     queryField: "q",
     limit: 202,
+    asksBrowsers: true,
     challenge: duckChallenge,
     answer: (pages) =>
       document(

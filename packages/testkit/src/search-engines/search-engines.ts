@@ -84,9 +84,10 @@ export class SearchEngines {
     if (mood === "fails") return void response.writeHead(500).end("Something went wrong.");
     if (mood === "limits") return void response.writeHead(engine.limit).end();
     if (typeof mood === "number") await new Promise((resolve) => setTimeout(resolve, mood));
+    const isRefused = "asksBrowsers" in engine && !isNavigation(request);
     const found = this.#find(fields.get(engine.queryField) ?? "", engine.name);
     response.setHeader("content-type", engine.type);
-    response.end(mood === "challenges" ? engine.challenge : engine.answer(found));
+    response.end(mood === "challenges" || isRefused ? engine.challenge : engine.answer(found));
   }
 
   #find(query: string, engine: EngineName): WebPage[] {
@@ -98,3 +99,7 @@ export class SearchEngines {
     });
   }
 }
+
+/** Whether the request looks like a person's who submits the form on a page. */
+const isNavigation = ({ headers }: IncomingMessage) =>
+  headers["sec-fetch-mode"] === "navigate" && headers.referer !== undefined;

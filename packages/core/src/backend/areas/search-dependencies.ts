@@ -1,5 +1,6 @@
 import { searchKeyFor } from "@velmora/protocol/search-key";
 import { searchTopic } from "../../decisions/search-topic.ts";
+import { plainHttpFetch } from "../../http/plain-http-fetch.ts";
 import type { SearchEndpoints } from "../../search/engines/keyless-engines.ts";
 import { createExcerptReader } from "../../search/excerpt-reader.ts";
 import type { SearchServiceDeps } from "../../search/search-service.ts";
@@ -16,6 +17,7 @@ export function searchDependencies(services: Services): SearchServiceDeps {
   return {
     fetch,
     ...(webFetch && { webFetch }),
+    exactFetch: platform.fetch ?? plainHttpFetch(globalThis.fetch, { encryptedToo: true }),
     topic: async (query, signal) => {
       const decisions = decisionHelper(services);
       return decisions && searchTopic(decisions, query, signal);

@@ -8,6 +8,15 @@ import { queryWithOperators } from "./query-with-operators.ts";
 import { classesOf, selectElements } from "./select-elements.ts";
 
 const SITE = "https://duckduckgo.com/";
+/** What a browser sends when a person submits the form on the page; others see a challenge. */
+const NAVIGATION = {
+  Accept: "text/html,application/xhtml+xml,application/xml;q=0.9,*/*;q=0.8",
+  "Sec-Fetch-Dest": "document",
+  "Sec-Fetch-Mode": "navigate",
+  "Sec-Fetch-Site": "same-origin",
+  "Sec-Fetch-User": "?1",
+  "Upgrade-Insecure-Requests": "1",
+};
 const FRESHNESS = { day: "d", week: "w", month: "m", year: "y" };
 
 export const duckDuckGo = (endpoint: string) => engine("duckduckgo", endpoint, readHtml);
@@ -26,12 +35,13 @@ function engine(
     family: "duckduckgo",
     gapMs: 4_000,
     kind: "web",
+    navigates: true,
     ask: (request) => {
       const { freshness } = request;
       const body = new URLSearchParams({ q: queryWithOperators(request), kl: "wt-wt" });
       if (freshness) body.set("df", FRESHNESS[freshness]);
       const type = { "Content-Type": "application/x-www-form-urlencoded" };
-      const headers = { ...BROWSER_HEADERS, ...type };
+      const headers = { ...BROWSER_HEADERS, ...NAVIGATION, ...type, Referer: endpoint };
       return { url: new URL(endpoint), init: { method: "POST", headers, body: `${body}` } };
     },
     read: (body): ReadResults => {

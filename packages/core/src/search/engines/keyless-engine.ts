@@ -23,6 +23,7 @@ export interface ReadResults {
   readonly results: readonly SearchResult[];
   /** Why the service refuses, when its answer says so. */
   readonly refusal?: string | undefined;
+  readonly pauseMs?: number | undefined;
 }
 
 const USUAL_LIMITS: readonly number[] = [202, 403, 418, 429, 503];
@@ -38,7 +39,7 @@ export const API_HEADERS = {
 };
 
 export function keylessEngine(engine: KeylessEngine): SearchEngine {
-  const { id, name, family, gapMs, kind } = engine;
+  const { id, name, family, gapMs, kind, navigates } = engine;
   const { calledInFailures = name, limits = USUAL_LIMITS, limitNote = "" } = engine;
   return {
     id,
@@ -46,16 +47,18 @@ export function keylessEngine(engine: KeylessEngine): SearchEngine {
     family,
     gapMs,
     kind,
+    ...(navigates && { navigates }),
     search: async (request, call) => {
       const answer = await page(engine.ask(request, call.now), call);
       if ("outcome" in answer) return answer;
       const { status, body } = answer;
-      const { results, refusal } = engine.read(body, request);
+      const { results, refusal, pauseMs } = engine.read(body, request);
       const failure = `${calledInFailures} answered HTTP ${status}`;
       if (refusal || limits.includes(status)) {
         return { outcome: "blocked", reason: refusal ?? failure + limitNote };
       }
-      return status >= 400 ? { outcome: "error", reason: failure } : found(results);
+      if (status >= 400) return { outcome: "error", reason: failure };
+      return { ...found(results), ...(pauseMs && { pauseMs }) };
     },
   };
 }

@@ -100,6 +100,13 @@ test.each<[what: string, engine: string, body: string, status: number, attempt: 
       reason: "Stack Exchange's daily allowance for this address is used up",
     },
   ],
+  [
+    "results with a wish for a pause",
+    "stack-exchange",
+    '{"items":[{"title":"Bread","question_id":1}],"backoff":10}',
+    200,
+    { outcome: "ok", results: [expect.objectContaining({ title: "Bread" })], pauseMs: 10_000 },
+  ],
   ["something else than JSON", "wikipedia", "<html>", 200, { outcome: "empty" }],
   ["a failure", "github", "", 500, { outcome: "error", reason: "GitHub answered HTTP 500" }],
   [
@@ -125,6 +132,11 @@ test.each([
 const domains = { allowed: ["a.example", "b.example"], blocked: ["c.example"] };
 test.each<[string, Partial<SearchRequest>, string]>([
   ["brave", domains, "q=bread (site:a.example OR site:b.example) -site:c.example&source=web"],
+  [
+    "brave",
+    { ...domains, query: "bread ".repeat(60).trim() },
+    `q=${"bread ".repeat(46)}(site:a.example OR site:b.example) -site:c.example&`,
+  ],
   ["bing", { freshness: "week" }, '&filters=ex1:"ez2"'],
   ["bing-news", { query: "What is the bread?", freshness: "day" }, "?q=bread&format=rss"],
   ["google-news", { freshness: "month" }, "?q=bread when:30d&"],

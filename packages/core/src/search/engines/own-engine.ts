@@ -85,6 +85,12 @@ const readResults = (service: OwnService, { body }: EngineAnswer): SearchResult[
     return { title, url, snippet: clean(service.snippet(entry), 500) };
   });
 
+const SEARXNG_REFUSALS: Readonly<Record<number, string>> = {
+  403: "SearXNG refused JSON output. Add `json` to `search.formats` in its settings.yml.",
+  429: "SearXNG took this for a bot. Set `server.limiter` to false in its settings.yml, or add this computer’s address to `botdetection.ip_lists.pass_ip` in its limiter.toml.",
+};
+
+/** Its protection against bots lets only those in who also take pages. */
 const searxng = (address: string): OwnService => ({
   id: "searxng",
   name: "SearXNG",
@@ -95,12 +101,9 @@ const searxng = (address: string): OwnService => ({
       format: "json",
       time_range: request.freshness,
     });
-    return { url, init: { headers: { Accept: "application/json" } } };
+    return { url, init: { headers: { Accept: "application/json, text/html" } } };
   },
-  refusal: (status) =>
-    status === 403
-      ? "SearXNG refused JSON output. Add `json` to `search.formats` in its settings.yml."
-      : undefined,
+  refusal: (status) => SEARXNG_REFUSALS[status],
   entries: ({ results }) => results,
   snippet: contentOf,
 });

@@ -30,11 +30,11 @@ function read(body: string): ReadResults {
   return {
     results: arr(answer.items).flatMap((item) => readItem(rec(item)) ?? []),
     refusal: refusalOf(answer),
+    pauseMs: (num(answer.backoff) ?? 0) * 1000,
   };
 }
 
 function refusalOf(answer: Readonly<Record<string, unknown>>): string | undefined {
-  if (answer.backoff) return "Stack Exchange asked for a pause";
   const isUsedUp = answer.error_name === "throttle_violation" || answer.quota_remaining === 0;
   return isUsedUp ? "Stack Exchange's daily allowance for this address is used up" : undefined;
 }
