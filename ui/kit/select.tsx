@@ -93,27 +93,33 @@ export function Select<Value extends string>({
               "max-w-[min(24rem,var(--available-width))] min-w-[max(9rem,var(--anchor-width))]",
             )}
           >
-            {options.map((option) => (
-              <Kit.Item
-                key={option.value}
-                value={option.value}
-                label={option.label}
-                disabled={option.disabled}
-                className={classNames(menuRowClass)}
-              >
-                <Kit.ItemText className="min-w-0 flex-1 truncate">
-                  {renderOption(option)}
-                </Kit.ItemText>
-                <span className="grid size-5 shrink-0 place-items-center">
-                  <Kit.ItemIndicator>
-                    <Icon icon={Check} className="text-interactive-text" />
-                  </Kit.ItemIndicator>
-                </span>
-              </Kit.Item>
-            ))}
+            <Options options={options} renderOption={renderOption} />
           </Kit.Popup>
         </Kit.Positioner>
       </Kit.Portal>
     </Kit.Root>
   );
+}
+
+/** A part of its own, so that a long list costs nothing until it opens. */
+function Options<Value extends string>({
+  options,
+  renderOption,
+}: Required<Pick<SelectProps<Value>, "options" | "renderOption">>) {
+  return options.map((option) => (
+    <Kit.Item
+      key={option.value}
+      value={option.value}
+      label={option.label}
+      disabled={option.disabled}
+      className={classNames(menuRowClass)}
+    >
+      <Kit.ItemText className="min-w-0 flex-1 truncate">{renderOption(option)}</Kit.ItemText>
+      <span className="grid size-5 shrink-0 place-items-center">
+        <Kit.ItemIndicator>
+          <Icon icon={Check} className="text-interactive-text" />
+        </Kit.ItemIndicator>
+      </span>
+    </Kit.Item>
+  ));
 }

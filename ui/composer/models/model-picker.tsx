@@ -2,7 +2,7 @@ import { ChevronDown } from "lucide-react";
 import { Fragment } from "react";
 import { useAccount } from "../../client/account-queries.ts";
 import { modelCapabilityText } from "../../client/model-capability-text.ts";
-import { useModelGroups } from "../../client/model-groups.ts";
+import { type ModelGroup, useModelGroups } from "../../client/model-groups.ts";
 import { useOpenSettings } from "../../client/settings-address.ts";
 import { Button } from "../../kit/button.tsx";
 import {
@@ -34,7 +34,7 @@ export interface ModelPickerProps {
 }
 
 export function ModelPicker(props: ModelPickerProps) {
-  const { value, label, onChange, automatic, open, onOpenChange } = props;
+  const { value, label, open, onOpenChange } = props;
   const groups = useModelGroups(value);
   return (
     <MenuRoot {...(open !== undefined && { open })} {...(onOpenChange && { onOpenChange })}>
@@ -53,43 +53,57 @@ export function ModelPicker(props: ModelPickerProps) {
         <span className="truncate">{label}</span>
       </MenuTrigger>
       <MenuContent align={props.align ?? "end"} className="w-[295px]">
-        <MenuRadioGroup
-          value={value ?? AUTOMATIC_MODEL_VALUE}
-          onValueChange={(ref) => onChange(ref === AUTOMATIC_MODEL_VALUE ? null : ref)}
-        >
-          {automatic && (
-            <MenuRadioItem value={AUTOMATIC_MODEL_VALUE} description={automatic.description}>
-              {automatic.label}
-            </MenuRadioItem>
-          )}
-          {automatic && groups.length > 0 && <MenuSeparator />}
-          {groups.map((group, index) => (
-            <Fragment key={group.id}>
-              {index > 0 && <MenuSeparator />}
-              <MenuGroup>
-                {(groups.length > 1 || group.offline) && (
-                  <MenuGroupLabel>
-                    {group.label}
-                    {group.offline && " · Not connected"}
-                  </MenuGroupLabel>
-                )}
-                {group.models.map((model) => (
-                  <MenuRadioItem
-                    key={model.ref}
-                    value={model.ref}
-                    description={modelCapabilityText(model)}
-                    disabled={model.available === false && model.ref !== value}
-                  >
-                    {model.displayName}
-                  </MenuRadioItem>
-                ))}
-              </MenuGroup>
-            </Fragment>
-          ))}
-        </MenuRadioGroup>
-        {!groups.length && <NoModels />}
+        <ModelChoices {...props} groups={groups} />
       </MenuContent>
     </MenuRoot>
+  );
+}
+
+/** A part of its own, so that hundreds of models cost nothing until the list opens. */
+function ModelChoices({
+  value,
+  onChange,
+  automatic,
+  groups,
+}: Pick<ModelPickerProps, "value" | "onChange" | "automatic"> & { groups: ModelGroup[] }) {
+  return (
+    <>
+      <MenuRadioGroup
+        value={value ?? AUTOMATIC_MODEL_VALUE}
+        onValueChange={(ref) => onChange(ref === AUTOMATIC_MODEL_VALUE ? null : ref)}
+      >
+        {automatic && (
+          <MenuRadioItem value={AUTOMATIC_MODEL_VALUE} description={automatic.description}>
+            {automatic.label}
+          </MenuRadioItem>
+        )}
+        {automatic && groups.length > 0 && <MenuSeparator />}
+        {groups.map((group, index) => (
+          <Fragment key={group.id}>
+            {index > 0 && <MenuSeparator />}
+            <MenuGroup>
+              {(groups.length > 1 || group.offline) && (
+                <MenuGroupLabel>
+                  {group.label}
+                  {group.offline && " · Not connected"}
+                </MenuGroupLabel>
+              )}
+              {group.models.map((model) => (
+                <MenuRadioItem
+                  key={model.ref}
+                  value={model.ref}
+                  description={modelCapabilityText(model)}
+                  disabled={model.available === false && model.ref !== value}
+                >
+                  {model.displayName}
+                </MenuRadioItem>
+              ))}
+            </MenuGroup>
+          </Fragment>
+        ))}
+      </MenuRadioGroup>
+      {!groups.length && <NoModels />}
+    </>
   );
 }
 
