@@ -24,6 +24,7 @@ test.each([
   [400, "", "exceeds the available context size", "context_overflow", "The conversation is too"],
   [400, "", "Your request exceeded model token limit: 9", "context_overflow", "The conversation"],
   [400, "", "loaded with context length of only 4096 tokens", "context_overflow", "The conver"],
+  [422, "", "`inputs` tokens + `max_new_tokens` must be <= 9", "context_overflow", "The conversa"],
   [400, "", "n_keep: 5000 >= n_ctx: 4096", "context_overflow", "The conversation is too long"],
   [429, "", "beyond the context window", "provider_busy", "Acme is busy or unavailable (429)"],
   [500, "", "Failed to parse input at pos 3", "model_output_invalid", "The model's reply didn't"],

@@ -17,6 +17,8 @@ import {
 export interface ChatCompletionsVariant {
   schema?: z.ZodType;
   withoutWebp?: true;
+  /** PDFs as they are. */
+  takesFiles?: true;
   /** The events of one piece of reasoning; usually a `reasoning_content`. */
   thinking?: (step: ThinkingStep) => JsonObject[];
   text?: (piece: string) => unknown;
@@ -37,13 +39,25 @@ export function chatCompletions(variant: ChatCompletionsVariant = {}): WireForma
     refusal: (body) =>
       schemaRefusal(variant.schema ?? Body, body) ??
       callsRefusal(body) ??
-      (variant.withoutWebp && /"data:image\/webp/.test(JSON.stringify(body.messages))
-        ? invalid("Failed to load image or audio file")
-        : undefined),
+      fileRefusal(body, variant),
     read,
     reply: (body, usage) => writer(body, usage, variant),
     errors: variant.errors,
   };
+}
+
+function fileRefusal(
+  { messages }: JsonObject,
+  { withoutWebp, takesFiles }: ChatCompletionsVariant,
+): ServiceError | undefined {
+  const items = asObjects(messages).flatMap(({ content }) => asObjects(content));
+  if (!takesFiles && items.some(({ type }) => type === "file"))
+    return invalid("Invalid content type. image_url is only supported by certain models.");
+  const isWebp = (item: JsonObject) =>
+    asText(asObject(item.image_url).url).startsWith("data:image/webp");
+  return withoutWebp && items.some(isWebp)
+    ? invalid("Failed to load image or audio file")
+    : undefined;
 }
 
 export function errorBody({ status, type, message }: ServiceError): unknown {

@@ -15,6 +15,7 @@ import type { ServiceOptions } from "./services.ts";
 /** OpenRouter: reasoning comes as text and as details that go back as they came. It also mints keys. */
 export function openrouter({ models }: ServiceOptions): Service {
   const chat = chatCompletions({
+    takesFiles: true,
     thinking: withDetails,
     alwaysUsage: true,
     errorEvent: errorBody,

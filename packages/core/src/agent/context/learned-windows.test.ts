@@ -29,6 +29,7 @@ test.each([
   ],
   ["The model is loaded with context length of only 4096 tokens", { window: 4096 }],
   ["Your input exceeds the context window of this model.", {}],
+  ["The context window is full (400)", {}],
 ])("%s", (refusal, sizes) => {
   expect(namedSizes(refusal)).toEqual({ window: undefined, input: undefined, ...sizes });
 });
@@ -38,6 +39,9 @@ test("a refusal leaves later replies less room, and with its numbers exactly wha
   const model = { ref: "p/m", contextLength: 12_000 };
   const room = () => windows.replyRoom(model, { limit: windows.lengthOf(model), used: 3000 });
   expect(room()).toBe(8700);
+  // The longer the window, the less it matters.
+  const large = { ref: "p/large", contextLength: 200_000 };
+  expect(windows.replyRoom(large, { limit: 200_000, used: 180_000 })).toBe(19_000);
   windows.overflowed(model, "Too long", 3000);
   expect(room()).toBe(8100);
   windows.overflowed(model, "maximum context length is 8000 tokens (4500 in the messages", 3000);

@@ -1,8 +1,12 @@
 import type { ContextUsage } from "@velmora/protocol/domain";
 import type { ModelInfo } from "@velmora/protocol/models";
 
-/** The share of a request by which it may be longer than estimated. */
-const FIRST_MARGIN = 0.1;
+/** By which share a request may be longer than estimated, and by how many tokens at most. */
+const USUAL_ERROR = 0.1;
+const USUAL_MARGIN = 1000;
+
+/** A smaller number in a refusal is no window, but a status or a date. */
+const SMALLEST_WINDOW = 1024;
 
 type Model = Pick<ModelInfo, "ref" | "contextLength">;
 
@@ -26,22 +30,23 @@ export class LearnedWindows {
 
   /** The tokens that a reply to a measured request may take. */
   replyRoom(model: Model, { limit, used }: Pick<ContextUsage, "limit" | "used">): number {
-    return Math.floor(limit - used * (1 + this.#marginOf(model)));
+    return Math.floor(limit - used - this.#marginOf(model, used));
   }
 
   /** Answers what the server said; without its numbers, the next request only gets more room. */
   overflowed(model: Model, refusal: string, estimated: number): NamedSizes {
     const named = namedSizes(refusal);
     const { window, input } = named;
-    const margin = this.#marginOf(model);
-    const seen = input === undefined ? 2 * margin + FIRST_MARGIN : input / estimated - 1 + 0.02;
+    const margin = this.#marginOf(model, estimated);
+    const seen = input === undefined ? 3 * margin : input * 1.02 - estimated;
     this.#margins.set(keyOf(model), Math.max(margin, seen));
     if (window !== undefined) this.#lengths.set(keyOf(model), window);
     return named;
   }
 
-  #marginOf(model: Model): number {
-    return this.#margins.get(keyOf(model)) ?? FIRST_MARGIN;
+  /** In tokens: once replies tell what they took, the estimate is better than at first. */
+  #marginOf(model: Model, used: number): number {
+    return this.#margins.get(keyOf(model)) ?? Math.min(used * USUAL_ERROR, USUAL_MARGIN);
   }
 }
 
@@ -70,5 +75,6 @@ export function namedSizes(refusal: string): NamedSizes {
     }
     return undefined;
   };
-  return { window: first(WINDOWS), input: first(INPUTS) };
+  const window = first(WINDOWS) ?? 0;
+  return { window: window >= SMALLEST_WINDOW ? window : undefined, input: first(INPUTS) };
 }

@@ -82,7 +82,7 @@ async function ask(
     if (response.ok) return response;
     const explained = mapHttpError?.(response.status, response.error, request);
     if (explained) return { ...response, error: explained };
-    const next = waysAfter(known, response.error);
+    const next = response.status === 429 ? undefined : waysAfter(known, response.error);
     // A service that complains about either way gets no third one.
     if (!next || tried.has(JSON.stringify(next))) return response;
     ways.set(model, next);
