@@ -2,6 +2,7 @@
 import { trialUpdater } from "@velmora/core/updates/trial-updater";
 import { expect, test } from "vitest";
 import { inBrowser } from "./stand/in-browser.ts";
+import { openWindow } from "./stand/open-window.ts";
 
 const { stand, open } = inBrowser();
 const patient = { timeout: 120_000 };
@@ -29,6 +30,8 @@ test("an invited person is limited, and told when they reach the limit", patient
   };
   await say("Good morning");
   await bob.getByText("scripted model").waitFor();
+  // What an answer took is known at its end.
+  await bob.getByRole("button", { name: "Stop" }).waitFor({ state: "detached" });
 
   await press("Limits");
   const everyones = admin.getByRole("textbox", { name: "Tokens per person per day" });
@@ -59,11 +62,13 @@ test("an invited person is limited, and told when they reach the limit", patient
 
 test("an admin updates the server and sees how far it is", patient, async () => {
   const { updater, env } = await trialUpdater();
+  const here = await stand({ platform: { surface: "web", env, serverUpdates: undefined } });
+  const window = openWindow(here.backend, { token: here.signIn() });
+  await window.call("settings.set", { path: ["server", "autoUpdate"], value: false });
+  window.close();
   updater.newest.stable = "99.0.0";
-  const platform = { surface: "web", env, serverUpdates: undefined } as const;
-  const page = await open({ at: await stand({ platform }), route: "/?settings=server" });
+  const page = await open({ at: here, route: "/?settings=server" });
   await page.getByText("Velmora 99.0.0 is available.").waitFor();
-  await page.getByRole("switch", { name: "Update automatically" }).click();
   await page.getByRole("button", { name: "Update now" }).click();
   await page.getByRole("button", { name: "Updating…" }).waitFor();
   const progress = { done: 51_000_000, total: 120_000_000, percent: 42, unpacking: false };

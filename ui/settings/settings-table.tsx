@@ -14,7 +14,7 @@ export interface SettingsTableProps {
   columns: readonly SettingsTableColumn[];
   /** Stands in a frame already. */
   bare?: boolean;
-  /** Drops columns in a narrow window, so that it needn't scroll there. */
+  /** Shows all that it has in a narrow window, which needn’t scroll it. */
   fits?: boolean;
   children?: ReactNode;
 }

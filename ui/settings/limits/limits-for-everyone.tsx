@@ -1,5 +1,7 @@
 import { LIMIT_INFO, LIMIT_KEYS, type LimitKey } from "@velmora/protocol/limits";
 import { useState } from "react";
+import { queryClient } from "../../client/query-client.ts";
+import { queryKeys } from "../../client/query-keys.ts";
 import { TextInput } from "../../kit/text-input.tsx";
 import { SettingRow } from "../setting-row.tsx";
 import { SettingsSection } from "../settings-section.tsx";
@@ -46,7 +48,10 @@ function LimitField({ limit }: { limit: LimitKey }) {
     if (amount === null) return false;
     // "500k" and 500000 are the same limit.
     if (amount === setting.value) return true;
-    return amount === undefined ? setting.clear() : setting.set(amount);
+    const saved = await (amount === undefined ? setting.clear() : setting.set(amount));
+    // The field shows the new limit before it holds, and so may those who are held against it.
+    void queryClient.invalidateQueries({ queryKey: queryKeys.limits });
+    return saved;
   };
   const stored = setting.value?.toString() ?? "";
   const text = useDebouncedText({ value: stored, set: save });

@@ -37,7 +37,7 @@ export function LimitsPeopleSection({ id }: { id: "limits.people" | "usage.peopl
         </p>
       ) : (
         people && (
-          <SettingsTable label={label} columns={columns}>
+          <SettingsTable label={label} columns={columns} fits>
             {inOrder(people).map((person) => (
               <PersonLimitsRow key={person.id} person={person} system={system} />
             ))}

@@ -34,6 +34,7 @@ export function UsageTable<Usage extends ModelKey>({
     <SettingsSection id={id} title={label} description={description}>
       <SettingsTable
         label={label}
+        fits={columns.length < 3}
         columns={[
           { label: "Model" },
           ...columns.map((column) => ({

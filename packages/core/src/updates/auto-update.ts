@@ -191,6 +191,8 @@ export class AutoUpdate {
 
     const { source } = this.#deps;
     const updater = await this.#awaited(source.updaterState());
+    // Admins may have switched it off during the look.
+    if (!this.#deps.enabled()) return this.#reset();
     if (!updater.ok) {
       if (updater.error === null) return this.#reset();
       throw new Error(updater.error);

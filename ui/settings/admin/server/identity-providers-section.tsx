@@ -53,7 +53,7 @@ export function IdentityProvidersSection() {
       {providers.length === 0 ? (
         <p className="text-muted">No identity providers yet.</p>
       ) : (
-        <SettingsTable label={label} columns={columns}>
+        <SettingsTable label={label} columns={columns} fits>
           {providers.map((provider) => (
             <IdentityProviderRow
               key={provider.id}

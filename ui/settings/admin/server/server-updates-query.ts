@@ -23,8 +23,11 @@ export function useServerUpdates() {
   });
 }
 
-export const keepServerUpdates = (status: ServerUpdateStatus | null) =>
-  void queryClient.setQueryData(SERVER_UPDATES_KEY, status);
+/** An answer that is still on its way is older, and would bring back what was before. */
+export async function keepServerUpdates(status: ServerUpdateStatus | null): Promise<void> {
+  await queryClient.cancelQueries({ queryKey: SERVER_UPDATES_KEY });
+  queryClient.setQueryData(SERVER_UPDATES_KEY, status);
+}
 
 export const readServerUpdatesAgain = () =>
   void queryClient.invalidateQueries({ queryKey: SERVER_UPDATES_KEY });

@@ -70,7 +70,8 @@ function UpdateButton({ status, run }: UpdateButtonProps) {
     }
     if (newerVersion(status)) {
       return (
-        <Button size="sm" variant="primary" onClick={update}>
+        // Keyed, so that a press on "Check now" can't end on it.
+        <Button key="update" size="sm" variant="primary" onClick={update}>
           Update now
         </Button>
       );
