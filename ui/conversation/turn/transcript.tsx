@@ -28,9 +28,11 @@ import {
   replyForName,
   userAuthorProps,
 } from "./transcript-rules.ts";
+import { useDrawnTurns } from "./use-drawn-turns.ts";
 import { useSupersededDots } from "./use-superseded-dots.ts";
 import { UserMessage } from "./user-message.tsx";
 import { DotsLine, WaitingLine } from "./waiting-line.tsx";
+import { turnKey, WaitingTurn } from "./waiting-turn.tsx";
 
 /** The same object for all turns that nothing happens to, so that they aren't drawn again. */
 const EMPTY_STEP_MAP = {};
@@ -70,7 +72,7 @@ export function Transcript({ sessionId, live, outbox, footer, ...props }: Transc
             transcriptSpacingClass,
           )}
         >
-          <Turns sessionId={sessionId} live={live} groups={groups} {...props} />
+          <Turns key={sessionId} sessionId={sessionId} live={live} groups={groups} {...props} />
           {props.status ?? <WaitingPosition live={live} last={groups.at(-1)} />}
           {outbox && <QueuedMessages items={live.outbox} actions={outbox} turnFor={turnFor} />}
           {footer}
@@ -104,7 +106,10 @@ function Turns({ sessionId, live, groups, activity = StepGroups, rewind, status 
     can.branch && id !== undefined ? live.siblings[id] : undefined;
   const reactionsOf = (id: string) => (coop.shared ? live.reactions?.[id] : undefined);
 
+  const { watch, isDrawn } = useDrawnTurns(groups.length);
   return groups.map((group, index) => {
+    const key = turnKey(group);
+    if (!isDrawn(index, key)) return <WaitingTurn key={key} ref={watch} group={group} />;
     if (group.kind === "compaction") {
       const { message } = group;
       const noun = live.session ? sessionNoun(live.session) : "chat";
