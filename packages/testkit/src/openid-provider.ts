@@ -6,6 +6,8 @@ import { text } from "node:stream/consumers";
 import { type CryptoKey, exportJWK, generateKeyPair, SignJWT } from "jose";
 import { challengeOf } from "./model-server/authorization-codes.ts";
 
+const MICROSOFT = "https://login.microsoftonline.com";
+
 interface Claims {
   readonly [claim: string]: unknown;
 }
@@ -14,6 +16,8 @@ export interface OpenidProviderOptions {
   /** What follows the address in the issuer's name. */
   readonly path?: string;
   readonly clientId: string;
+  /** Makes it Microsoft's provider for several organisations, of which the person's is this one. */
+  readonly tenant?: string;
   /** Absent for a public client. */
   readonly secret?: string;
   /** Absent when the provider doesn't say, as many don't. */
@@ -43,6 +47,7 @@ export class OpenidProvider {
   discoveries = 0;
 
   readonly issuer: string;
+  readonly #address: string;
   readonly #options: OpenidProviderOptions;
   readonly #server: ReturnType<typeof createServer>;
   readonly #keys: { readonly privateKey: CryptoKey; readonly publicKey: CryptoKey };
@@ -61,7 +66,9 @@ export class OpenidProvider {
     keys: { privateKey: CryptoKey; publicKey: CryptoKey },
   ) {
     const { port } = server.address() as AddressInfo;
-    this.issuer = `http://127.0.0.1:${port}${options.path ?? ""}`;
+    this.#address = `http://127.0.0.1:${port}`;
+    const origin = options.tenant ? MICROSOFT : this.#address;
+    this.issuer = `${origin}${options.path ?? ""}`;
     this.#options = options;
     this.#server = server;
     this.#keys = keys;
@@ -97,6 +104,17 @@ export class OpenidProvider {
     return back;
   }
 
+  /** Reaches it also under the name of another's host. */
+  readonly fetch = (url: string, init: object): Promise<Response> => {
+    const { pathname, search } = new URL(url);
+    return fetch(this.#address + pathname + search, init);
+  };
+
+  /** The name in what it signs; its description holds a pattern where organisations have their own. */
+  #issuerOf(tenant: string): string {
+    return this.#options.tenant ? `${MICROSOFT}/${tenant}/v2.0` : this.issuer;
+  }
+
   close(): void {
     this.#server.close();
     this.#server.closeAllConnections();
@@ -123,7 +141,7 @@ export class OpenidProvider {
   #description(base: string) {
     const { secretMethod } = this.#options;
     return {
-      issuer: this.issuer,
+      issuer: this.#issuerOf("{tenantid}"),
       authorization_endpoint: `${base}/authorize`,
       token_endpoint: `${base}/token`,
       userinfo_endpoint: `${base}/userinfo`,
@@ -153,10 +171,12 @@ export class OpenidProvider {
     }
     const accessToken = randomUUID();
     this.#tokens.add(`Bearer ${accessToken}`);
-    const claims = { nonce: grant.nonce, ...this.person, ...this.forged };
+    const { tenant } = this.#options;
+    const organisation = tenant ? { tid: tenant } : {};
+    const claims = { nonce: grant.nonce, ...organisation, ...this.person, ...this.forged };
     const idToken = await new SignJWT(claims)
       .setProtectedHeader({ alg: "RS256" })
-      .setIssuer(this.issuer)
+      .setIssuer(this.#issuerOf(tenant ?? ""))
       .setAudience(this.#options.clientId)
       .setIssuedAt()
       .setExpirationTime("5m")

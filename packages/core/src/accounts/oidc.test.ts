@@ -153,6 +153,17 @@ test("people connect a provider to their own account, and keep a way in", async 
   expect(oidc.identities(ada).connected).toEqual([]);
 });
 
+test("people of any organisation sign in through Microsoft", async () => {
+  await startProvider({ path: "/organizations/v2.0", tenant: "school-1" });
+  oidc = new Oidc({ database, accounts, secrets, log: () => {}, fetch: provider.fetch });
+  const { issuer } = await save();
+  expect(issuer).toBe("https://login.microsoftonline.com/organizations/v2.0");
+  expect([await signIn(), await signIn()]).toEqual(["user", "user"]);
+  // Another organisation may count its people in the same way.
+  provider.forged = { tid: "school-2" };
+  await expect(signIn()).rejects.toMatchObject({ code: "oidc_failed" });
+});
+
 test("a provider is found however its issuer is entered, and only then saved", async () => {
   await startProvider({ path: "/realm/", secret: "first secret value" });
   const entered = provider.issuer.slice(0, -1);

@@ -32,7 +32,7 @@ export interface OidcDeps {
 interface ProviderRow {
   readonly id: string;
   readonly name: string;
-  /** Exactly as the provider states it. */
+  /** Exactly as the provider states it, or as it was entered where that is only a pattern. */
   readonly issuer: string;
   readonly clientId: string;
   readonly newAccounts: OidcProviderSummary["newAccounts"];
@@ -146,7 +146,9 @@ export class Oidc {
       const message = `Couldn’t read the provider’s configuration at ${input.issuer}: ${failureReason(error)}`;
       throw new AccountError("oidc_failed", message);
     });
-    const { issuer } = config.serverMetadata();
+    const stated = config.serverMetadata().issuer;
+    // Microsoft states a pattern for the organisations of its customers, which is no address.
+    const issuer = stated.includes("{tenantid}") ? input.issuer : stated;
     if (saved) this.#providers.update(id, { name, issuer, clientId, newAccounts });
     else {
       const createdAt = this.#now();
@@ -276,7 +278,7 @@ export class Oidc {
         .catch(() => ({}));
       const claims = new Map<string, unknown>(Object.entries({ ...more, ...proven }));
       return {
-        issuer: config.serverMetadata().issuer,
+        issuer: proven.iss,
         subject: proven.sub,
         claim: (name) => {
           const value = claims.get(name);

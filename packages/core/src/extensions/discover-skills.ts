@@ -2,7 +2,7 @@ import { cutText } from "../cut-text.ts";
 import { firstOfEachName } from "../first-of-each-name.ts";
 import { str } from "../loose-values.ts";
 import { type ExtensionSource, type FoundIn, fullName, readEntries } from "./extension-source.ts";
-import { frontmatter, oneLine } from "./front-matter.ts";
+import { frontmatter, oneLine, skillBody } from "./front-matter.ts";
 
 /** What skills and agents may be called. */
 export const NAME = /^[a-z0-9]+(?:-[a-z0-9]+)*$/;
@@ -33,7 +33,10 @@ export async function discoverSkills(
   sources: readonly ExtensionSource[],
   warn: (message: string) => void = () => {},
 ): Promise<SkillDefinition[]> {
-  const candidates = await readEntries(sources, (...entry) => readSkill(...entry, warn));
+  const inFolders = await readEntries(sources, (source, root, entry) =>
+    readSkill(source, root + source.fs.sep + entry, entry, warn),
+  );
+  const candidates = [...inFolders, ...(await pluginsThemselves(sources, warn))];
   const seen = new Set<string>();
   const skills = candidates.flatMap((candidate) => {
     // A folder that is reached through a link as well counts once, at its first place.
@@ -44,10 +47,24 @@ export async function discoverSkills(
   return firstOfEachName(skills);
 }
 
-/** Null for a text without a description. */
+/** A plugin, or the folder that it names for its skills, may itself be one. */
+async function pluginsThemselves(
+  sources: readonly ExtensionSource[],
+  warn: (message: string) => void,
+): Promise<Candidate[]> {
+  const reads = sources.flatMap((source) => {
+    const { plugin, roots } = source;
+    const dirs = plugin ? new Set([...roots, plugin.root]) : [];
+    return [...dirs].map((dir) => readSkill(source, dir, plugin?.name ?? "", warn));
+  });
+  return Promise.all(reads);
+}
+
+/** Null for a text that says nothing of what it is for. */
 export async function parseSkill(text: string, folder: string): Promise<SkillFacts | null> {
   const { values, warnings } = await frontmatter(text);
-  const description = cutText(oneLine(values.description), MAX_DESCRIPTION_CHARS);
+  const told = oneLine(values.description) || firstParagraph(skillBody(text));
+  const description = cutText(told, MAX_DESCRIPTION_CHARS);
   if (!description) return null;
   const given = str(values.name)?.trim() || folder;
   const isValid = NAME.test(given);
@@ -61,6 +78,14 @@ export async function parseSkill(text: string, folder: string): Promise<SkillFac
   };
 }
 
+/** Without the headings above it. */
+function firstParagraph(body: string): string {
+  const paragraphs = body.replace(/^#.*$/gm, "").split(/\r?\n[ \t]*\r?\n/);
+  return oneLine(paragraphs.find((paragraph) => paragraph.trim() !== ""));
+}
+
+type Candidate = { readonly realDir: string; readonly skill: SkillDefinition | null } | null;
+
 function nameWarnings(name: string, folder: string, isValid: boolean): string[] {
   const invalid = `“${name}” isn't a valid skill name (lowercase letters, digits and hyphens); using the folder name.`;
   if (!isValid) return [invalid];
@@ -69,19 +94,18 @@ function nameWarnings(name: string, folder: string, isValid: boolean): string[] 
 
 async function readSkill(
   source: ExtensionSource,
-  root: string,
-  entry: string,
+  dir: string,
+  folder: string,
   warn: (message: string) => void,
-): Promise<{ readonly realDir: string; readonly skill: SkillDefinition | null } | null> {
+): Promise<Candidate> {
   const { fs, location, scope, plugin } = source;
-  const dir = root + fs.sep + entry;
   const path = `${dir}${fs.sep}SKILL.md`;
   const text = await fs.read(path, (reason) =>
     warn(`The skill in ${path} is left out: ${reason}.`),
   );
   if (text === null) return null;
   const realDir = await fs.realpath(dir).catch(() => dir);
-  const facts = await parseSkill(text, entry);
+  const facts = await parseSkill(text, folder);
   if (!facts) return { realDir, skill: null };
   const name = fullName(source, facts.name);
   const skill = { ...facts, name, dir, path, location, scope, pluginRoot: plugin?.root };

@@ -35,21 +35,25 @@ const about = (description: string, more = "") => `---\n${more}description: ${de
 test("the first definition of a name counts, and a linked folder only once", async () => {
   const { folder, sources } = start({
     "a/pdf/SKILL.md": about("first"),
-    "a/silent/SKILL.md": "No front matter",
+    "a/silent/SKILL.md": "# Silent\n",
+    "a/plain/SKILL.md": "# Plain\n\nSays what\nit does.\n\nAnd more.",
     "a/.hidden/SKILL.md": about("hidden"),
     "b/pdf/SKILL.md": about("second"),
     "b/other/SKILL.md": about("of another name", "name: xlsx\n"),
     "p/pdf/SKILL.md": about("the plugin’s"),
+    "SKILL.md": about("the plugin itself"),
   });
   symlinkSync(join(folder, "a/silent"), join(folder, "b/again"));
   symlinkSync(join(folder, "b/other"), join(folder, "p/linked"));
   const skills = await discoverSkills(sources);
   expect(skills.map(({ name, description, scope }) => [name, description, scope])).toEqual([
     ["pdf", "first", "project"],
+    ["plain", "Says what it does.", "project"],
     ["xlsx", "of another name", "global"],
     ["kit:pdf", "the plugin’s", "plugin"],
+    ["kit:kit", "the plugin itself", "plugin"],
   ]);
-  expect(skills[2]).toMatchObject({ dir: join(folder, "p/pdf"), pluginRoot: folder });
+  expect(skills[3]).toMatchObject({ dir: join(folder, "p/pdf"), pluginRoot: folder });
 });
 
 test.each(["here", "in a folder"])(

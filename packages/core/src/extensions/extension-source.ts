@@ -7,7 +7,7 @@ export type ExtensionKind = (typeof EXTENSION_KINDS)[number];
 /** One place in which definitions are looked for. */
 export interface ExtensionSource extends FoundIn {
   readonly fs: ExtensionFs;
-  /** The folders to look in, in their order. */
+  /** The folders to look in, in their order, or single files. */
   readonly roots: readonly string[];
   readonly plugin?: { readonly name: string; readonly root: string };
 }
@@ -44,12 +44,19 @@ export async function readEntries<Answer>(
   const answers: Answer[] = [];
   for (const source of sources) {
     for (const root of source.roots) {
-      const entries = await visibleNames(source.fs, root);
-      const task = (entry: string) => read(source, root, entry);
+      const { folder, entries } = await entriesAt(source.fs, root);
+      const task = (entry: string) => read(source, folder, entry);
       answers.push(...(await mapAtMost(READS_AT_ONCE, entries, task)));
     }
   }
   return answers;
+}
+
+/** A plugin may also name a single file in place of a folder. */
+async function entriesAt(fs: ExtensionFs, root: string) {
+  if (!root.endsWith(".md")) return { folder: root, entries: await visibleNames(fs, root) };
+  const end = root.lastIndexOf(fs.sep);
+  return { folder: root.slice(0, end), entries: [root.slice(end + fs.sep.length)] };
 }
 
 export async function visibleNames(fs: ExtensionFs, folder: string): Promise<string[]> {

@@ -7,6 +7,14 @@ test.each<[body: string, args: string, skill: string, command: string]>([
   ["Fix $0 then $1", "a  b", "Fix a then b", "Fix  then a"],
   ["Fix $1 then $2", "a b", "Fix b then ", "Fix a then b"],
   ["Fix $ARGUMENTS", " $1 $& b ", "Fix $1 $& b", "Fix $1 $& b"],
+  ["Fix $ARGUMENTS[1]", "a 'b c' d", "Fix b c", "Fix b c"],
+  ["Fix $1", `"a b" don't`, "Fix don't", "Fix a b"],
+  [
+    "Costs \\$1 or \\$ARGUMENTS[0]: $ARGUMENTS",
+    "a",
+    "Costs $1 or $ARGUMENTS[0]: a",
+    "Costs $1 or $ARGUMENTS[0]: a",
+  ],
   ["Fix it", "a b", "Fix it\n\nARGUMENTS: a b", "Fix it\n\nARGUMENTS: a b"],
   ["Fix it for $5", " ", "Fix it for ", "Fix it for "],
 ])("%j with the arguments %j", (body, args, skill, command) => {

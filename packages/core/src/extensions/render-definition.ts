@@ -23,6 +23,15 @@ export function renderCommand(text: string, args: string, pluginRoot = ""): stri
   return filledIn(text, args, 1, new Map([["CLAUDE_PLUGIN_ROOT", pluginRoot]]));
 }
 
+/** After a backslash, it is meant as it stands. */
+const PLACEHOLDER = /\\(\$(?:ARGUMENTS|\d|\{))|\$\{(\w+)\}|\$ARGUMENTS(?:\[(\d+)\])?|\$(\d+)/g;
+
+/** The arguments one by one; what stands in quotes is one of them. */
+function separately(args: string): string[] {
+  const found = args.matchAll(/"([^"]*)"(?!\S)|'([^']*)'(?!\S)|\S+/g);
+  return [...found].map(([whole, double, single]) => double ?? single ?? whole);
+}
+
 /**
  * The body with all its placeholders filled in at once: what stands for one may look like another.
  * Arguments that it has no place for follow it.
@@ -35,13 +44,16 @@ function filledIn(
   variables: ReadonlyMap<string, string>,
 ): string {
   const all = args.trim();
-  const single = all === "" ? [] : all.split(/\s+/);
+  const single = separately(all);
   let takesArguments = false;
   const body = skillBody(text).replace(
-    /\$\{(\w+)\}|\$ARGUMENTS|\$(\d+)/g,
-    (placeholder: string, variable: string | undefined, number: string | undefined) => {
+    PLACEHOLDER,
+    (placeholder: string, ...found: (string | undefined)[]) => {
+      const [escaped, variable, index, number] = found;
+      if (escaped !== undefined) return escaped;
       if (variable !== undefined) return variables.get(variable) ?? placeholder;
       takesArguments = true;
+      if (index !== undefined) return single[Number(index)] ?? "";
       return number === undefined ? all : (single[Number(number) - first] ?? "");
     },
   );

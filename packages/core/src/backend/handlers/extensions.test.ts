@@ -169,6 +169,7 @@ test("an admin installs a plugin from a marketplace, which people use while it i
     plugins: [
       plugin("kit", "./plugins/kit", { version: "1/2", description: "Tools" }),
       plugin("far", { source: "github", repo: "octo/tools", path: "plugins/kit" }),
+      plugin("pinned", { source: "github", repo: "octo/tools", ref: "main", sha: "0".repeat(40) }),
       plugin("climber", "../../etc"),
       plugin("parcel", { source: "npm", package: "x" }),
     ],
@@ -178,7 +179,7 @@ test("an admin installs a plugin from a marketplace, which people use while it i
     {},
     {
       ".claude-plugin/marketplace.json": JSON.stringify(marketplace),
-      "plugins/kit/.claude-plugin/plugin.json": JSON.stringify({ commands: "./texts" }),
+      "plugins/kit/.claude-plugin/plugin.json": JSON.stringify({ commands: "./texts/go.md" }),
       "plugins/kit/skills/pdf/SKILL.md": described("Reads PDFs"),
       "plugins/kit/texts/go.md": "Go",
       "plugins/kit/agents/critic.md": described("Reads closely"),
@@ -191,6 +192,7 @@ test("an admin installs a plugin from a marketplace, which people use while it i
     plugins: [
       { name: "kit", description: "Tools", version: "" },
       { name: "far", description: "", version: "" },
+      { name: "pinned", description: "", version: "" },
       { name: "climber", description: "", version: "" },
       {
         name: "parcel",
@@ -227,6 +229,8 @@ test("an admin installs a plugin from a marketplace, which people use while it i
   expect(await offered()).toEqual([]);
 
   await expect(install("gone")).rejects.toThrow("shelf has no plugin named “gone”.");
+  // The commit that it names is gone, and no other one will do.
+  await expect(install("pinned")).rejects.toThrow("octo/tools wasn't found");
   await expect(install("climber")).rejects.toThrow(
     "climber's source points outside its marketplace.",
   );

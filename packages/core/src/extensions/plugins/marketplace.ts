@@ -14,6 +14,11 @@ const GitHubSource = z.object({
   source: z.literal("github"),
   repo: z.string(),
   ref: z.string().optional().catch(undefined),
+  /** The very commit that was looked at: one that can't be read must not become another. */
+  sha: z
+    .string()
+    .regex(/^[0-9a-f]{40}$/i)
+    .optional(),
   path: z.string().optional().catch(undefined),
 });
 

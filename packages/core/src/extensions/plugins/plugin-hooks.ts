@@ -3,19 +3,21 @@ import { parseJson, rec } from "../../loose-values.ts";
 import type { ExtensionFs } from "../extension-source.ts";
 import type { PluginRecord } from "./read-plugin.ts";
 
-/** The hooks of the enabled plugins, one configuration for each that has any. */
+/** The hooks of the enabled plugins, one configuration for each place that has any. */
 export async function pluginHooks(
   plugins: readonly PluginRecord[],
   fs: ExtensionFs,
 ): Promise<HooksConfig[]> {
   const enabled = plugins.filter((plugin) => plugin.enabled);
   const configs = await Promise.all(
-    enabled.map(async ({ root, hooks }) => {
-      const given =
-        typeof hooks === "string" ? rec(parseJson((await fs.read(hooks)) ?? "")).hooks : hooks;
-      const config = HooksConfig.safeParse(given).data;
-      return config && Object.keys(config).length > 0 ? withRoot(config, root) : [];
-    }),
+    enabled
+      .flatMap(({ root, hooks }) => hooks.map((each) => ({ root, hooks: each })))
+      .map(async ({ root, hooks }) => {
+        const given =
+          typeof hooks === "string" ? rec(parseJson((await fs.read(hooks)) ?? "")).hooks : hooks;
+        const config = HooksConfig.safeParse(given).data;
+        return config && Object.keys(config).length > 0 ? withRoot(config, root) : [];
+      }),
   );
   return configs.flat();
 }

@@ -90,7 +90,7 @@ async function ownDownload(
   if (typeof source === "string") return null;
   if (!("repo" in source)) throw new InstallError(unsupported(source.source));
   const [owner = "", repo = ""] = source.repo.split("/");
-  return downloadRepo({ owner, repo, ref: source.ref }, fetch);
+  return downloadRepo({ owner, repo, ref: source.sha ?? source.ref }, fetch);
 }
 
 async function folderOf(

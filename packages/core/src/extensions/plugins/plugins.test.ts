@@ -60,8 +60,12 @@ test("a plugin’s manifest names its folders and hooks; one that can’t be use
   const home = start(
     { "a@m": installed("a"), "b@m": installed("b"), "c@m": installed('c"'), "d@m": installed("d") },
     {
-      [manifest("a")]: { name: "Kit", version: "2", skills: ["./one", "two"], hooks: "my.json" },
+      [manifest("a")]: {
+        ...{ name: "Kit", version: "2", skills: ["./one", "two"] },
+        hooks: ["my.json", "./more.json", hook("inline")],
+      },
       "C:\\p\\a\\my.json": hook("without its wrapper"),
+      "C:\\p\\a\\more.json": { hooks: hook("from a second file") },
       [manifest("b")]: { name: 3, skills: "one" },
       "C:\\p\\b\\hooks\\hooks.json": { hooks: hook("b") },
       [manifest('c"')]: { hooks: { hooks: hook(`${root}\\run`) } },
@@ -77,7 +81,10 @@ test("a plugin’s manifest names its folders and hooks; one that can’t be use
     version: "2",
     dirs: { skills: ["C:\\p\\a\\one", "C:\\p\\a\\two"], commands: ["C:\\p\\a\\commands"] },
   });
-  const hooks = [hook("b"), hook('C:\\p\\c"\\run'), hook("d")];
+  const hooks = [
+    ...[hook("b"), hook('C:\\p\\c"\\run'), hook("d")],
+    ...[hook("from a second file"), hook("inline")],
+  ];
   expect(await pluginHooks(plugins, home.fs)).toEqual(hooks);
   const disabled = plugins.map((plugin) => ({ ...plugin, enabled: false }));
   expect(await pluginHooks(disabled, home.fs)).toEqual([]);

@@ -11,8 +11,8 @@ export interface PluginRecord extends InstalledPlugin {
   readonly description: string;
   /** Where each kind of definition is looked for. */
   readonly dirs: Readonly<Record<ExtensionKind, readonly string[]>>;
-  /** The path of their file, or the hooks themselves. */
-  readonly hooks: string | HooksConfig;
+  /** The paths of their files, or the hooks themselves. */
+  readonly hooks: readonly (string | HooksConfig)[];
 }
 
 export interface InstalledPlugin {
@@ -27,6 +27,8 @@ export interface InstalledPlugin {
 
 const Folders = z.union([z.string().transform((folder) => [folder]), z.array(z.string())]);
 
+const Hooks = z.union([z.string(), z.record(z.string(), z.unknown())]);
+
 const Manifest = z.object({
   name: z.string().optional(),
   description: z.string().optional(),
@@ -34,7 +36,7 @@ const Manifest = z.object({
   skills: Folders.optional(),
   commands: Folders.optional(),
   agents: Folders.optional(),
-  hooks: z.union([z.string(), z.record(z.string(), z.unknown())]).optional(),
+  hooks: z.union([Hooks.transform((hooks) => [hooks]), z.array(Hooks)]).optional(),
 });
 type Manifest = z.infer<typeof Manifest>;
 
@@ -63,8 +65,14 @@ export async function readPlugin(
   };
 }
 
-function hooksOf({ hooks }: Manifest, inFolder: (path: string) => string): string | HooksConfig {
-  if (typeof hooks === "string") return inFolder(hooks);
-  const inline = hooks && HooksConfig.safeParse("hooks" in hooks ? hooks.hooks : hooks).data;
-  return inline ?? inFolder("hooks/hooks.json");
+function hooksOf(
+  { hooks = [] }: Manifest,
+  inFolder: (path: string) => string,
+): (string | HooksConfig)[] {
+  const usable = hooks.flatMap((given): (string | HooksConfig)[] => {
+    if (typeof given === "string") return [inFolder(given)];
+    const { data } = HooksConfig.safeParse("hooks" in given ? given.hooks : given);
+    return data ? [data] : [];
+  });
+  return usable.length > 0 ? usable : [inFolder("hooks/hooks.json")];
 }
