@@ -52,6 +52,25 @@ test.skipIf(!hasBrowser)("a session's menu does what it says, by pointer and by 
   await row("Sloops").waitFor({ state: "detached" });
 });
 
+test.skipIf(!hasBrowser)("a chat is found and gone on with by keyboard alone", async () => {
+  const at = await stand();
+  const window = openWindow(at.backend, { token: at.signIn() });
+  for (const title of ["Tides", "Boats"]) {
+    const { id } = await window.call("sessions.create", { mode: "chat" });
+    await window.call("sessions.update", { id, title });
+  }
+  const page = await open({ at });
+  await page.getByRole("textbox").click();
+  for (const title of ["Tides", "Boats"]) {
+    await page.keyboard.press("Control+k");
+    await page.getByRole("combobox").fill(title);
+    await page.getByRole("option", { name: title, selected: true }).waitFor();
+    await page.keyboard.press("Enter");
+    await page.getByRole("button", { name: title, exact: true }).waitFor();
+    await page.locator('textarea[aria-label="Message"]:focus').waitFor();
+  }
+});
+
 test.skipIf(!hasBrowser)("shortcuts reach everything, also from the message box", async () => {
   const at = await stand();
   const page = await open({ at });

@@ -127,7 +127,9 @@ function WritableComposer(props: MessageComposerProps) {
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: another draft is another place to write in
   useEffect(() => {
-    if (props.autoFocus) area.current?.focus();
+    const dialog = document.activeElement?.closest('[role="dialog"]');
+    // Pages may come late: what the person types into a dialog by then isn't a message.
+    if (props.autoFocus && (!dialog || dialog.contains(area.current))) area.current?.focus();
   }, [draftKey]);
 
   const dictation = useComposerDictation({ text, area, edit, submit: (next) => submit(next) });

@@ -1,4 +1,5 @@
 import { Dialog } from "@base-ui/react/dialog";
+import { useRef } from "react";
 import { useUiStore } from "../../client/ui-store.ts";
 import { useDialogState } from "../../client/use-dialog-state.ts";
 import { classNames } from "../../kit/class-names.ts";
@@ -14,13 +15,25 @@ export function CommandPalette() {
   const setOpen = useUiStore((state) => state.setPaletteOpen);
   const joining = useDialogState();
   const deciding = useDialogState();
+  const opensChat = useRef(false);
+  /** What had the focus before is gone with its page, so the chat's message box gets it. */
+  const focusAfter = () =>
+    !opensChat.current ||
+    document.querySelector<HTMLElement>('main textarea[aria-label="Message"]');
   return (
     <>
-      <Dialog.Root open={isOpen} onOpenChange={(open) => setOpen(open)}>
+      <Dialog.Root
+        open={isOpen}
+        onOpenChange={(open) => {
+          opensChat.current = false;
+          setOpen(open);
+        }}
+      >
         <Dialog.Portal>
           <ModalBackdrop />
           <Dialog.Popup
             aria-label="Search"
+            finalFocus={focusAfter}
             className={classNames(
               "app-no-drag fixed top-[146px] left-1/2 z-(--vm-layout-z-modal) -translate-x-1/2 narrow:top-14",
               "h-[min(582px,100dvh-170px)] w-(--vm-layout-palette-width) max-w-[calc(100vw-32px)] narrow:h-[min(582px,100dvh-80px)]",
@@ -29,7 +42,10 @@ export function CommandPalette() {
             )}
           >
             <PaletteSearch
-              close={() => setOpen(false)}
+              close={(toChat) => {
+                opensChat.current = toChat;
+                setOpen(false);
+              }}
               join={joining.show}
               decide={deciding.show}
             />

@@ -14,7 +14,7 @@ import { PaletteItem } from "./palette-item.tsx";
 import { usePaletteActions } from "./use-palette-actions.ts";
 
 export interface PaletteSearchProps {
-  close: () => void;
+  close: (toChat: boolean) => void;
   join: () => void;
   decide: () => void;
 }
@@ -29,12 +29,25 @@ export function PaletteSearch({ close, join, decide }: PaletteSearchProps) {
   );
   // Actions follow each key at once: whoever types fast and presses Enter means what they typed.
   const chats = useFoundChats(useDeferredValue(search));
-  const choose = (run: () => void) => () => {
-    close();
-    run();
-  };
+  // Chats are found a moment after the last key, and Enter must open the first of them all the same.
+  const [picked, setPicked] = useState("");
+  const found = [...actions, ...chats].map(({ id }) => id);
+  const selected = found.includes(picked) ? picked : (found[0] ?? "");
+  const choose =
+    (run: () => void, toChat = false) =>
+    () => {
+      close(toChat);
+      run();
+    };
   return (
-    <Command shouldFilter={false} loop label="Search" className="flex h-full flex-col">
+    <Command
+      shouldFilter={false}
+      loop
+      label="Search"
+      value={selected}
+      onValueChange={setPicked}
+      className="flex h-full flex-col"
+    >
       <div className="flex h-12 shrink-0 items-center gap-2.5 border-b border-subtle px-4.5">
         <Icon icon={Search} className="text-muted" />
         <Command.Input
@@ -72,6 +85,7 @@ export function PaletteSearch({ close, join, decide }: PaletteSearchProps) {
                       to: "/chat/$sessionId",
                       params: { sessionId: session.id } as never,
                     }),
+                  true,
                 )}
               >
                 {sessionTitle(session)}
