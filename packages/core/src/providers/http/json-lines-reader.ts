@@ -1,6 +1,8 @@
 import { parseJson } from "../../loose-values.ts";
 import { readLines } from "./line-reader.ts";
 
+const WEB_PAGE = "The server answered with a web page instead of a reply — check the base URL";
+
 /** One JSON value a line. A line that doesn't parse is left out. */
 export async function* parseNDJSON(
   body: ReadableStream<Uint8Array>,
@@ -10,6 +12,7 @@ export async function* parseNDJSON(
     for (const line of lines) {
       const value = parseJson(line);
       if (value !== undefined) yield value;
+      else if (line.trimStart().startsWith("<")) throw new Error(WEB_PAGE);
     }
   }
 }

@@ -57,6 +57,11 @@ test.each<[string, Step[], object]>([
   ["a close", [{ text: "I" }, { fault: "close" }], { error: { code: "stream_truncated" } }],
   ["an error", [{ text: "I" }, { fault: "too-long" }], { error: { code: "context_overflow" } }],
   ["a refused request", [{ fault: "no-model" }], { error: { code: "model_not_found" } }],
+  [
+    "a web page",
+    [{ fault: "error", status: 200, body: "<html>Sign in</html>" }],
+    { error: { message: expect.stringContaining("check the base URL"), retryable: false } },
+  ],
 ])("a reply is ended by %s", async (_, steps, ending) => {
   const events = await eventsOf((await start(steps)).stream(chatRequest()));
   expect(events.at(-1)).toMatchObject({ type: "finish", ...ending });

@@ -18,7 +18,7 @@ export class OllamaReply {
   }
 
   read(chunk: Loose): StreamEvent[] {
-    const failure = str(chunk.error);
+    const failure = str(chunk.error) ?? str(rec(chunk.error).message);
     if (failure) {
       const error = classifyError(this.#instance, undefined, "", failure);
       return [{ type: "finish", reason: "error", error }];

@@ -80,6 +80,11 @@ test.each<[string, Step[], object]>([
     { error: { code: "provider_busy", message: expect.stringMatching(/Slow down/) } },
   ],
   ["a refused request", [{ fault: "bad-key" }], { error: { code: "provider_auth" } }],
+  [
+    "a web page",
+    [{ fault: "error", status: 200, body: "<html>Sign in</html>" }],
+    { error: { message: expect.stringContaining("check the base URL"), retryable: false } },
+  ],
 ])("a reply is ended by %s", async (_, steps, end) => {
   const events = await eventsOf((await start(steps)).stream(chatRequest()));
   expect(events.at(-1)).toMatchObject({ type: "finish", ...end });
