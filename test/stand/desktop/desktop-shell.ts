@@ -103,6 +103,8 @@ export class DesktopShell {
         control: null,
       }),
       apps: async () => [],
+      grant: async () => {},
+      allowControl: async () => {},
     },
   };
 }
