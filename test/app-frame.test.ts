@@ -60,14 +60,18 @@ test.skipIf(!hasBrowser)("a chat is found and gone on with by keyboard alone", a
     await window.call("sessions.update", { id, title });
   }
   const page = await open({ at });
+  const writing = page.locator('textarea[aria-label="Message"]:focus');
   await page.getByRole("textbox").click();
+  await page.keyboard.press("Control+k");
+  await page.getByRole("combobox").press("Escape");
+  await writing.waitFor();
   for (const title of ["Tides", "Boats"]) {
     await page.keyboard.press("Control+k");
     await page.getByRole("combobox").fill(title);
     await page.getByRole("option", { name: title, selected: true }).waitFor();
     await page.keyboard.press("Enter");
     await page.getByRole("button", { name: title, exact: true }).waitFor();
-    await page.locator('textarea[aria-label="Message"]:focus').waitFor();
+    await writing.waitFor();
   }
 });
 

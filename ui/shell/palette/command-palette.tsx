@@ -16,10 +16,14 @@ export function CommandPalette() {
   const joining = useDialogState();
   const deciding = useDialogState();
   const opensChat = useRef(false);
-  /** What had the focus before is gone with its page, so the chat's message box gets it. */
-  const focusAfter = () =>
-    !opensChat.current ||
-    document.querySelector<HTMLElement>('main textarea[aria-label="Message"]');
+  /** The field takes the focus too early for the dialog to know who had it. */
+  const before = useRef<EventTarget | null>(null);
+  const focusAfter = () => {
+    // The page that had the focus is gone by then.
+    if (opensChat.current)
+      return document.querySelector<HTMLElement>('main textarea[aria-label="Message"]');
+    return before.current instanceof HTMLElement ? before.current : true;
+  };
   return (
     <>
       <Dialog.Root
@@ -34,6 +38,9 @@ export function CommandPalette() {
           <Dialog.Popup
             aria-label="Search"
             finalFocus={focusAfter}
+            onFocus={({ currentTarget, relatedTarget }) => {
+              if (!currentTarget.contains(relatedTarget)) before.current = relatedTarget;
+            }}
             className={classNames(
               "app-no-drag fixed top-[146px] left-1/2 z-(--vm-layout-z-modal) -translate-x-1/2 narrow:top-14",
               "h-[min(582px,100dvh-170px)] w-(--vm-layout-palette-width) max-w-[calc(100vw-32px)] narrow:h-[min(582px,100dvh-80px)]",
