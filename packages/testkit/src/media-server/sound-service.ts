@@ -19,6 +19,8 @@ export interface SoundProtocol {
 export interface SoundRoute {
   /** Those that it takes; "*" follows the name of one that it needs. */
   readonly fields?: string;
+  /** What is wrong with the values of a request. */
+  readonly refusal?: (json: Readonly<Record<string, unknown>>) => string | undefined;
   /** In JSON. Without this, the route makes sounds. */
   readonly answer?: unknown;
 }
@@ -53,7 +55,7 @@ export class SoundService implements MediaService {
     const path = `${method} ${url.pathname.replace(base, "")}`;
     const [name, route] = Object.entries(routes).find(([each]) => fits(each, path)) ?? [];
     if (name === undefined || !route) return failed(404, `No route ${path}`);
-    const complaint = complaintOf(json, route.fields ?? "");
+    const complaint = complaintOf(json, route.fields ?? "") ?? route.refusal?.(json);
     if (complaint) return failed(400, complaint);
     const answer = told[name + url.search] ?? told[name] ?? route.answer;
     if (answer !== undefined) return Response.json(answer);

@@ -70,6 +70,12 @@ export const SOUND_SERVICES = {
       "GET /voices": { answer: { data: [] } },
       "POST /tts/bytes": {
         fields: "model_id* transcript* voice* output_format* language generation_config",
+        refusal: ({ language, generation_config }) => {
+          const { speed = 1 } = Object(generation_config);
+          if (speed < 0.6 || speed > 1.5) return "speed must be between 0.6 and 1.5";
+          const isCode = language === undefined || /^[a-z]{2}$/.test(String(language));
+          return isCode ? undefined : `Unsupported language ${language}`;
+        },
       },
     },
   },
@@ -101,6 +107,10 @@ export const SOUND_SERVICES = {
       "POST /v1/get_voice": { fields: "voice_type*", answer: { base_resp: { status_code: 0 } } },
       "POST /v1/t2a_v2": {
         fields: "model* text* stream output_format voice_setting* audio_setting language_boost",
+        refusal: ({ language_boost: language = "auto" }) =>
+          /^(?:auto|[A-Z][a-z]+(?:,Yue)?)$/.test(String(language))
+            ? undefined
+            : `invalid params, language_boost ${language}`,
       },
     },
     sound: () => Response.json({ data: { audio: "00ffAB" }, base_resp: { status_code: 0 } }),

@@ -120,7 +120,9 @@ export function ConnectorDetail({ name, config, status, desktop, onBack }: Conne
         )}
         {signIn === "needed" && (
           <p className="mt-2 text-secondary">
-            Sign in to connect it. Every session then uses this sign-in.
+            {state === "ready"
+              ? "One of its tools needs more than the sign-in allows. Sign in again to allow it."
+              : "Sign in to connect it. Every session then uses this sign-in."}
           </p>
         )}
         {signIn === "waiting" && (

@@ -17,7 +17,9 @@ interface ConnectorStatusLabelProps {
 }
 
 /** How a connector stands, in a word or two. */
-export function ConnectorStatusLabel({ state, signIn }: ConnectorStatusLabelProps) {
+export function ConnectorStatusLabel({ state, signIn: wanted }: ConnectorStatusLabelProps) {
+  // One that works may still lack a sign-in that allows everything.
+  const signIn = state === "ready" && wanted === "needed" ? undefined : wanted;
   const isBusy = state === "connecting" || signIn === "waiting";
   return (
     <span className="inline-flex items-center gap-2 whitespace-nowrap">

@@ -1,10 +1,12 @@
 import { madePng } from "@velmora/testkit/media-server/made-png";
 import { OpenAiImages } from "@velmora/testkit/media-server/openai-images";
+import { XaiImages } from "@velmora/testkit/media-server/xai-images";
 import { expect, test } from "vitest";
 import { lookUp } from "../catalog/capability-table.ts";
 import { OPENAI_MODELS } from "../catalog/openai-models.ts";
 import { XAI_MODELS } from "../catalog/xai-models.ts";
 import { allOf, madeInstance, madeRequest } from "../made-media.ts";
+import { fitParams } from "../making/fit-params.ts";
 import type { ImageRequest } from "../media-adapter.ts";
 import { trialMediaServer } from "../trial-media-server.ts";
 import { createOpenAiImages } from "./openai-images.ts";
@@ -91,6 +93,27 @@ test("each service gets the fields that it knows", async () => {
     url: "http://s/openai/deployments/my%20deployment/images/generations?api-version=2025-04-01-preview",
     headers: { "api-key": "k" },
   });
+});
+
+test("each of xAI's models is asked for no more than it takes", async () => {
+  const server = await trialMediaServer(new XaiImages());
+  const settings = { preset: "xai", apiKey: "right-key" };
+  const adapter = createOpenAiImages(madeInstance("openai-images", server.url, settings), {
+    fetch,
+  });
+  for (const { modelId, capabilities } of await adapter.listModels()) {
+    const { aspectRatio, references: most } = fitParams(capabilities, {
+      aspectRatio: "21:9",
+      references: 9,
+    });
+    const references = Array(most).fill(picture);
+    const fitted = { references, ...(aspectRatio && { aspectRatio }) };
+    const request = madeRequest({ ...fitted, model: modelId, capabilities });
+    const events = await allOf(adapter.generate(request));
+    expect([modelId, events.at(-1)]).toEqual([modelId, { type: "finish", reason: "done" }]);
+  }
+  const asked = server.log.flatMap(({ json }) => json?.aspect_ratio ?? []);
+  expect(asked).toEqual(["21:9", "20:9"]);
 });
 
 test("a picture's address is read with the key only on the service's own host", async () => {
