@@ -26,7 +26,10 @@ test("connectors come from the home folder, its projects and the folders given",
   });
   const headers = { Authorization: "Bearer 0123456789", "X-Token": "${TOKEN_OF_MINE}" };
   write(join(one, ".mcp.json"), {
-    mcpServers: { "my.server": { type: "sse", url: "https://b", headers }, [long]: { url: "c" } },
+    mcpServers: {
+      "my.server": { type: "sse", url: "https://b", headers },
+      [long]: { type: "streamable-http", url: "c" },
+    },
   });
   write(join(two, ".mcp.json"), { mcpServers: { [`${long}2`]: { command: "d" } } });
 
