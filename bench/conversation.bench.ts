@@ -154,20 +154,24 @@ async function streamReply(tab: CDPSession, _page: Page, id: string, at: Stand):
   return spent / PIECES;
 }
 
-/** The share of frames that came too late while the page scrolled up by ten screens. */
+/** The share of frames that came too late while the page scrolled up, beyond those of a page at rest. */
 async function scroll(page: Page): Promise<number> {
   return page.evaluate(`(async () => {
-    const column = document.querySelector("[data-transcript-turns]").parentElement;
+    const column = document.querySelector("[data-transcript-turns]").closest(".overflow-y-auto");
     const frame = () => new Promise(requestAnimationFrame);
-    const frames = 120;
-    let last = await frame();
-    let dropped = 0;
-    for (let count = 0; count < frames; count++) {
-      column.scrollBy({ top: -60, behavior: "instant" });
-      const now = await frame();
-      dropped += Math.max(0, Math.round((now - last) / (1000 / 60)) - 1);
-      last = now;
-    }
-    return (100 * dropped) / (frames + dropped);
+    const dropped = async (step) => {
+      const frames = 120;
+      let last = await frame();
+      let late = 0;
+      for (let count = 0; count < frames; count++) {
+        column.scrollBy({ top: step, behavior: "instant" });
+        const now = await frame();
+        late += Math.max(0, Math.round((now - last) / (1000 / 60)) - 1);
+        last = now;
+      }
+      return (100 * late) / (frames + late);
+    };
+    const atRest = await dropped(0);
+    return Math.max(0, (await dropped(-60)) - atRest);
   })()`);
 }

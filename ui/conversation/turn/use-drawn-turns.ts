@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { startTransition, useCallback, useEffect, useRef, useState } from "react";
 
 /** The newest turns, which is what people open a conversation for. */
 const DRAWN_AT_ONCE = 24;
@@ -28,7 +28,9 @@ export function useDrawnTurns(count: number) {
           const key = target instanceof HTMLElement ? target.dataset.turn : undefined;
           return isIntersecting && key ? [key] : [];
         });
-        if (keys.length > 0) setNear((before) => new Set([...before, ...keys]));
+        // In pieces between frames: whoever scrolls sees the text meanwhile.
+        if (keys.length > 0)
+          startTransition(() => setNear((before) => new Set([...before, ...keys])));
       },
       { root, rootMargin: NEAR },
     );
