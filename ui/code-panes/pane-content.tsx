@@ -4,12 +4,17 @@ import { PaneFrame } from "./dock/pane-frame.tsx";
 import { type PaneId, paneTitles } from "./dock/pane-kinds.ts";
 import type { PaneContentProps } from "./pane-files.ts";
 
-const files = import.meta.glob<{ default: ComponentType<PaneContentProps> }>("./*-pane.tsx");
-
 /** Each pane's file loads when the pane is first opened. */
-const panes = Object.fromEntries(
-  Object.entries(files).map(([path, load]) => [path.slice(2, -"-pane.tsx".length), lazy(load)]),
-) as Partial<Record<PaneId, ComponentType<PaneContentProps>>>;
+const panes: Readonly<Record<PaneId, ComponentType<PaneContentProps>>> = {
+  terminal: lazy(() => import("./terminal-pane.tsx")),
+  diff: lazy(() => import("./diff-pane.tsx")),
+  browser: lazy(() => import("./browser-pane.tsx")),
+  files: lazy(() => import("./files-pane.tsx")),
+  tasks: lazy(() => import("./tasks-pane.tsx")),
+  plan: lazy(() => import("./plan-pane.tsx")),
+  artifact: lazy(() => import("./artifact-pane.tsx")),
+  side: lazy(() => import("./side-pane.tsx")),
+};
 
 export function PaneContent(props: PaneContentProps) {
   const { frame } = props;
@@ -18,11 +23,10 @@ export function PaneContent(props: PaneContentProps) {
   const waiting = (
     <PaneFrame frame={frame} title={title}>
       <div className="m-auto text-muted">
-        {Pane ? <Spinner label={`Loading ${title}`} /> : "This pane isn’t there yet."}
+        <Spinner label={`Loading ${title}`} />
       </div>
     </PaneFrame>
   );
-  if (!Pane) return waiting;
   return (
     <Suspense fallback={waiting}>
       <Pane {...props} />

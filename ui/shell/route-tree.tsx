@@ -6,7 +6,6 @@ import {
   retainSearchParams,
 } from "@tanstack/react-router";
 import { AppLayout } from "./app-layout.tsx";
-import { page } from "./page.ts";
 import { customizeSearch, homeSearch, textFields } from "./search-fields.ts";
 import { SeparateWork } from "./separate-work.tsx";
 
@@ -32,56 +31,68 @@ export const routeTree = root.addChildren([
   createRoute({
     getParentRoute,
     path: "/",
-    component: page("sessions/home-page"),
+    component: lazyRouteComponent(() => import("../sessions/home-page.tsx")),
     validateSearch: homeSearch,
   }),
   createRoute({
     getParentRoute,
     path: "/chat/$sessionId",
-    component: page("sessions/chat-page"),
+    component: lazyRouteComponent(() => import("../sessions/chat-page.tsx")),
     ...afresh("sessionId"),
   }),
   separateWork.addChildren([
     createRoute({
       getParentRoute: () => separateWork,
       path: "/work",
-      component: page("sessions/work-home-page"),
+      component: lazyRouteComponent(() => import("../sessions/work-home-page.tsx")),
       validateSearch: whereToWork,
     }),
     createRoute({
       getParentRoute: () => separateWork,
       path: "/work/$sessionId",
-      component: page("sessions/work-session-page"),
+      component: lazyRouteComponent(() => import("../sessions/work-session-page.tsx")),
       ...afresh("sessionId"),
     }),
   ]),
   createRoute({
     getParentRoute,
     path: "/live/$sessionId",
-    component: page("sessions/live-page"),
+    component: lazyRouteComponent(() => import("../sessions/live-page.tsx")),
     ...afresh("sessionId"),
   }),
   createRoute({
     getParentRoute,
     path: "/code",
-    component: page("sessions/code-home-page"),
+    component: lazyRouteComponent(() => import("../sessions/code-home-page.tsx")),
     validateSearch: whereToWork,
   }),
   createRoute({
     getParentRoute,
     path: "/code/$sessionId",
-    component: page("sessions/code-session-page"),
+    component: lazyRouteComponent(() => import("../sessions/code-session-page.tsx")),
     validateSearch: textFields("split"),
   }),
-  createRoute({ getParentRoute, path: "/projects", component: page("library/projects-page") }),
+  createRoute({
+    getParentRoute,
+    path: "/projects",
+    component: lazyRouteComponent(() => import("../library/projects-page.tsx")),
+  }),
   createRoute({
     getParentRoute,
     path: "/projects/$projectId",
-    component: page("library/project-page"),
+    component: lazyRouteComponent(() => import("../library/project-page.tsx")),
     ...afresh("projectId"),
   }),
-  createRoute({ getParentRoute, path: "/artifacts", component: page("library/artifacts-page") }),
-  createRoute({ getParentRoute, path: "/images", component: page("library/images-page") }),
+  createRoute({
+    getParentRoute,
+    path: "/artifacts",
+    component: lazyRouteComponent(() => import("../library/artifacts-page.tsx")),
+  }),
+  createRoute({
+    getParentRoute,
+    path: "/images",
+    component: lazyRouteComponent(() => import("../library/images-page.tsx")),
+  }),
   createRoute({
     getParentRoute,
     path: "/customize",
@@ -91,7 +102,7 @@ export const routeTree = root.addChildren([
   createRoute({
     getParentRoute,
     path: "/join/$fragment",
-    component: page("coop/join-page"),
+    component: lazyRouteComponent(() => import("../coop/join-page.tsx")),
     ...afresh("fragment"),
   }),
   createRoute({

@@ -8,11 +8,11 @@ import {
   Settings,
   Users,
 } from "lucide-react";
+import { useDecisionsReady } from "../../client/decision-queries.ts";
 import { useLockNow, useScreenLockStatus } from "../../client/screen-lock.ts";
 import { useOpenSettings } from "../../client/settings-address.ts";
 import { useCurrentTab, useGoToTabHome, useNewTemporaryChat } from "../../client/tab-routes.ts";
 import type { IconSource } from "../../kit/icon.tsx";
-import { useCanDecide } from "../decide-dialog.ts";
 import { openReportDialog } from "../reports/open-report-dialog.ts";
 
 interface PaletteAction {
@@ -37,7 +37,7 @@ export function usePaletteActions({ join, decide }: PaletteDialogs): readonly Pa
   const openSettings = useOpenSettings();
   const lockNow = useLockNow(openSettings);
   const canLock = useScreenLockStatus()?.enabled ?? false;
-  const canDecide = useCanDecide();
+  const canDecide = useDecisionsReady();
   const temporary = { icon: MessageCircleDashed, run: newTemporaryChat };
   return [
     { id: "new-chat", label: newLabels[tab], icon: Plus, run: newChat },

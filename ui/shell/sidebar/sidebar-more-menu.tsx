@@ -9,13 +9,14 @@ import {
   Settings,
 } from "lucide-react";
 import { useId, useState } from "react";
+import { useDecisionsReady } from "../../client/decision-queries.ts";
 import { useOpenSettings } from "../../client/settings-address.ts";
 import { useDialogState } from "../../client/use-dialog-state.ts";
 import { DisclosureChevron } from "../../kit/disclosure-chevron.tsx";
 import { Icon, type IconSource } from "../../kit/icon.tsx";
 import { RowLead } from "../../session-list/row-lead.tsx";
 import { sidebarRowClass } from "../../session-list/sidebar-row-class.ts";
-import { DecideDialog, useCanDecide } from "../decide-dialog.ts";
+import { DecideDialog } from "../decide-dialog.ts";
 import { JoinCoopDialog } from "../join-coop-dialog.tsx";
 import { LazyDialog } from "../lazy-dialog.tsx";
 import { openReportDialog } from "../reports/open-report-dialog.ts";
@@ -30,7 +31,7 @@ export function SidebarMoreMenu() {
   const listId = useId();
   const openSettings = useOpenSettings();
   const notes = useWhatsNewNotes();
-  const canDecide = useCanDecide();
+  const canDecide = useDecisionsReady();
   const shortcuts = useDialogState();
   const news = useDialogState();
   const joining = useDialogState();
