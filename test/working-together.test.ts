@@ -50,12 +50,16 @@ async function write(page: Page, text: string): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
+const options = ["Plum", "Apple"].map((label) => ({ label, description: "" }));
+const question = { question: "Which cake?", header: "Cake", multiSelect: false, options };
+
 test("two people meet in a session, talk, and merge what a track made", async () => {
   const { hers, his, root, git, route } = await twoComputers();
   const addCake = { file_path: "cake.txt", content: "plum\n" };
   hers.models.rules.replace([
     ...quietSideRequests,
     { match: { last: "Add a cake", use: 1 }, reply: [{ call: "Write", args: addCake }] },
+    { match: { last: "Ask me" }, reply: [{ call: "AskUser", args: { questions: [question] } }] },
     { match: { last: "Which bread" }, reply: [{ text: "Rye, by the list." }] },
     { reply: [{ text: "Done." }] },
   ]);
@@ -87,6 +91,24 @@ test("two people meet in a session, talk, and merge what a track made", async ()
   await button(ben, "React").last().click();
   await button(ben, "🎉").click();
   await button(ada, "🎉 1: Ben").waitFor();
+
+  // The host answers for everybody, and so does whom the host trusts.
+  const answer = async (person: Page) => {
+    await person.getByText("Plum").click();
+    await button(person, "Submit").click();
+  };
+  await write(ben, "Ask me");
+  await ben.getByText("Waiting for Ada Lovelace to approve").waitFor();
+  await answer(ada);
+  await ben.getByText("Done.").waitFor();
+  await button(ada, /^Co-op:/).click();
+  await button(ada, "More for Ben").click();
+  await ada.getByRole("menuitemcheckbox", { name: "Trust with approvals" }).click();
+  await ada.keyboard.press("Escape");
+  await ada.keyboard.press("Escape");
+  await write(ada, "Ask me");
+  await answer(ben);
+  await ada.getByText("Done.").nth(1).waitFor();
 
   await ada.reload();
   await button(ada, "Co-op: you, Ben").waitFor();
