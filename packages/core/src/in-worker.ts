@@ -11,9 +11,15 @@ export async function inWorker(
   program: URL,
   workerData: unknown,
   limitMs: number,
+  /** What the worker takes over instead of a copy, so that it is gone here. */
+  handedOver: readonly ArrayBuffer[] = [],
 ): Promise<unknown> {
   const resourceLimits = { maxOldGenerationSizeMb: MAX_MEMORY_MB };
-  const worker = new Worker(program, { workerData, resourceLimits });
+  const worker = new Worker(program, {
+    workerData,
+    resourceLimits,
+    transferList: [...handedOver],
+  });
   const timeUp = AbortSignal.timeout(limitMs);
   try {
     const [answer] = await once(worker, "message", { signal: timeUp });

@@ -41,7 +41,11 @@ export async function decode(received: MessageBytes, maxBytes: number): Promise<
   if (json && weighsAtMost(AT_ONCE_WEIGHT, json)) return JSON.parse(json.toString());
   if (maxBytes <= AT_ONCE_BYTES) throw new RangeError("The message is too large.");
   const program = new URL("./unpack-worker.ts", import.meta.url);
-  const answer = await inWorker(program, { ...received, maxBytes }, UNPACKING_MS);
+  const { buffer } = received.bytes;
+  // Small buffers share their memory with others.
+  const isOwn = buffer instanceof ArrayBuffer && buffer.byteLength === received.bytes.byteLength;
+  const handedOver = isOwn ? [buffer] : [];
+  const answer = await inWorker(program, { ...received, maxBytes }, UNPACKING_MS, handedOver);
   if (!Array.isArray(answer)) throw new RangeError("The message takes too much to read.");
   return answer[0];
 }
