@@ -154,6 +154,18 @@ test.each<[string, string, Step, string]>([
   );
 });
 
+test("a device sign-in that nobody completes ends, and says so", async () => {
+  const { auth, clock } = await start([
+    { match: { route: `${devicePath}/token` }, reply: [{ fault: "silence" }] },
+  ]);
+  await auth.signInDevice();
+  clock.pass(15 * 60_000);
+  await vi.waitFor(async () => {
+    const { signingIn, error } = await auth.status();
+    expect([signingIn, error]).toEqual([false, expect.stringContaining("after 15 minutes")]);
+  });
+});
+
 test("a cancelled device sign-in leaves nothing behind, whatever is on the way", async () => {
   const { auth } = await start([
     { match: { route: `${devicePath}/usercode`, use: 1 }, reply: [{ fault: "silence" }] },
