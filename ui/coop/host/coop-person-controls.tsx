@@ -1,18 +1,10 @@
 import type { Participant } from "@velmora/protocol/coop";
-import { Ellipsis } from "lucide-react";
 import { useState } from "react";
 import { toastError } from "../../client/toast-error.ts";
 import { coopActions } from "../../conversation/coop/coop-actions.ts";
 import { ConfirmDialog } from "../../kit/confirm-dialog.tsx";
-import { IconButton } from "../../kit/icon-button.tsx";
-import {
-  MenuCheckboxItem,
-  MenuContent,
-  MenuItem,
-  MenuRoot,
-  MenuSeparator,
-  MenuTrigger,
-} from "../../kit/menu.tsx";
+import { MenuCheckboxItem, MenuItem, MenuSeparator } from "../../kit/menu.tsx";
+import { OptionsMenu } from "../../kit/options-menu.tsx";
 import { Select } from "../../kit/select.tsx";
 import { coopGuestRoles } from "../coop-roles.ts";
 
@@ -34,25 +26,20 @@ export function CoopPersonControls({ sessionId, person }: CoopPersonControlsProp
         value={role === "viewer" ? "viewer" : "editor"}
         onValueChange={(next) => participant(id, { role: next }).catch(toastError)}
       />
-      <MenuRoot>
-        <MenuTrigger
-          render={<IconButton icon={Ellipsis} label={`More for ${name}`} tooltip="none" />}
-        />
-        <MenuContent align="end" className="w-64">
-          <MenuCheckboxItem
-            checked={trusted}
-            disabled={role === "viewer"}
-            description={`${name} can approve commands on your computer.`}
-            onCheckedChange={(on) => participant(id, { trusted: on }).catch(toastError)}
-          >
-            Trust with approvals
-          </MenuCheckboxItem>
-          <MenuSeparator />
-          <MenuItem danger onClick={() => setRemoving(true)}>
-            Remove
-          </MenuItem>
-        </MenuContent>
-      </MenuRoot>
+      <OptionsMenu label={`More for ${name}`} className="w-64">
+        <MenuCheckboxItem
+          checked={trusted}
+          disabled={role === "viewer"}
+          description={`${name} can approve commands on your computer.`}
+          onCheckedChange={(on) => participant(id, { trusted: on }).catch(toastError)}
+        >
+          Trust with approvals
+        </MenuCheckboxItem>
+        <MenuSeparator />
+        <MenuItem danger onClick={() => setRemoving(true)}>
+          Remove
+        </MenuItem>
+      </OptionsMenu>
       <ConfirmDialog
         open={removing}
         onOpenChange={setRemoving}

@@ -1,6 +1,6 @@
 import type { PersonalImageProvider } from "@velmora/protocol/images";
 import type { PersonalProvider } from "@velmora/protocol/personal-providers";
-import { Ellipsis, RefreshCw, Trash2 } from "lucide-react";
+import { RefreshCw, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { applyLendingChange } from "../../client/apply-lending-change.ts";
 import { pluralCount } from "../../client/plural-count.ts";
@@ -9,9 +9,9 @@ import { toastError } from "../../client/toast-error.ts";
 import { useActionError } from "../../client/use-action-error.ts";
 import { ConfirmDialog } from "../../kit/confirm-dialog.tsx";
 import type { IconSource } from "../../kit/icon.tsx";
-import { IconButton } from "../../kit/icon-button.tsx";
 import { IconTile } from "../../kit/icon-tile.tsx";
-import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../kit/menu.tsx";
+import { MenuItem, MenuSeparator } from "../../kit/menu.tsx";
+import { OptionsMenu } from "../../kit/options-menu.tsx";
 import { HealthDot, type ServerHealth } from "../servers/health-dot.tsx";
 import { ServerRow } from "../servers/server-row.tsx";
 import { withoutScheme } from "../servers/without-scheme.ts";
@@ -77,20 +77,15 @@ export function PersonalServerRow<Server extends PersonalServer>(
       isOn={enabled}
       onSwitch={enable}
     >
-      <MenuRoot>
-        <MenuTrigger
-          render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
-        />
-        <MenuContent align="end">
-          <MenuItem icon={RefreshCw} disabled={!enabled || !online} onClick={check}>
-            Test connection
-          </MenuItem>
-          <MenuSeparator />
-          <MenuItem icon={Trash2} danger onClick={() => setRemoving(true)}>
-            Remove
-          </MenuItem>
-        </MenuContent>
-      </MenuRoot>
+      <OptionsMenu label={`${name} options`}>
+        <MenuItem icon={RefreshCw} disabled={!enabled || !online} onClick={check}>
+          Test connection
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem icon={Trash2} danger onClick={() => setRemoving(true)}>
+          Remove
+        </MenuItem>
+      </OptionsMenu>
       <ConfirmDialog
         open={removing}
         onOpenChange={setRemoving}

@@ -1,14 +1,15 @@
 import { useQuery } from "@tanstack/react-query";
-import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { toast } from "sonner";
 import { queryClient } from "../../client/query-client.ts";
 import { toastError } from "../../client/toast-error.ts";
 import { Button } from "../../kit/button.tsx";
 import type { IconSource } from "../../kit/icon.tsx";
-import { IconTile, SETTING_LIST_ROW_CLASS } from "../../kit/icon-tile.tsx";
+import { IconTile } from "../../kit/icon-tile.tsx";
+import { FoundServerRow } from "../servers/found-server-row.tsx";
+import { FoundServers } from "../servers/found-servers.tsx";
 import { withoutScheme } from "../servers/without-scheme.ts";
-import { SettingsSection, type SettingsSectionProps } from "../settings-section.tsx";
+import type { SettingsSectionProps } from "../settings-section.tsx";
 import type { PersonalServer } from "./personal-server-row.tsx";
 import type { FoundServer, ServerFamily } from "./personal-servers.ts";
 
@@ -24,11 +25,7 @@ export function ServersFoundHere<Server extends PersonalServer>({
   icon,
   ...section
 }: ServersFoundHereProps<Server>) {
-  const {
-    data: found,
-    isFetching,
-    refetch,
-  } = useQuery({
+  const search = useQuery({
     queryKey: [...family.queryKey, "detect"],
     queryFn: family.detect,
     staleTime: 0,
@@ -48,30 +45,14 @@ export function ServersFoundHere<Server extends PersonalServer>({
   };
 
   return (
-    <SettingsSection
-      {...section}
-      action={
-        <Button
-          size="sm"
-          variant="ghost"
-          leadingIcon={RefreshCw}
-          loading={isFetching}
-          onClick={() => refetch()}
+    <FoundServers {...section} search={search}>
+      {search.data?.map((server) => (
+        <FoundServerRow
+          key={`${server.kind} ${server.baseUrl}`}
+          tile={<IconTile icon={icon} />}
+          name={server.label}
+          detail={`Running at ${withoutScheme(server.baseUrl)}`}
         >
-          Scan again
-        </Button>
-      }
-    >
-      {found?.length === 0 && <p className="text-muted">Nothing new found.</p>}
-      {found?.map((server) => (
-        <div key={`${server.kind} ${server.baseUrl}`} className={SETTING_LIST_ROW_CLASS}>
-          <IconTile icon={icon} />
-          <div className="min-w-0 flex-1">
-            <p className="font-name">{server.label}</p>
-            <p className="truncate text-sm text-muted">
-              Running at {withoutScheme(server.baseUrl)}
-            </p>
-          </div>
           <Button
             size="sm"
             aria-label={`Add ${server.label}`}
@@ -81,8 +62,8 @@ export function ServersFoundHere<Server extends PersonalServer>({
           >
             Add
           </Button>
-        </div>
+        </FoundServerRow>
       ))}
-    </SettingsSection>
+    </FoundServers>
   );
 }

@@ -1,5 +1,5 @@
 import type { McpServerConfig } from "@velmora/protocol/mcp";
-import { Ellipsis, LogOut, Pencil, Trash2 } from "lucide-react";
+import { LogOut, Pencil, Trash2 } from "lucide-react";
 import { queryClient } from "../../../client/query-client.ts";
 import { queryKeys } from "../../../client/query-keys.ts";
 import { rpcClient } from "../../../client/rpc-client.ts";
@@ -7,8 +7,8 @@ import { toastError } from "../../../client/toast-error.ts";
 import { useDialogState } from "../../../client/use-dialog-state.ts";
 import { ConfirmDialog } from "../../../kit/confirm-dialog.tsx";
 import { Dialog, DialogRoot } from "../../../kit/dialog.tsx";
-import { IconButton } from "../../../kit/icon-button.tsx";
-import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { MenuItem, MenuSeparator } from "../../../kit/menu.tsx";
+import { OptionsMenu } from "../../../kit/options-menu.tsx";
 import { connectorFormFromConfig } from "./connector-form.ts";
 import { ServerConnectorForm } from "./server-connector-form.tsx";
 
@@ -42,25 +42,20 @@ export function ConnectorOptions(props: ConnectorOptionsProps) {
   };
   return (
     <>
-      <MenuRoot>
-        <MenuTrigger
-          render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
-        />
-        <MenuContent align="end">
-          <MenuItem icon={Pencil} onClick={editing.show}>
-            Edit
+      <OptionsMenu label={`${name} options`}>
+        <MenuItem icon={Pencil} onClick={editing.show}>
+          Edit
+        </MenuItem>
+        {canSignOut && (
+          <MenuItem icon={LogOut} onClick={signingOut.show}>
+            Sign out
           </MenuItem>
-          {canSignOut && (
-            <MenuItem icon={LogOut} onClick={signingOut.show}>
-              Sign out
-            </MenuItem>
-          )}
-          <MenuSeparator />
-          <MenuItem icon={Trash2} danger onClick={removing.show}>
-            Remove
-          </MenuItem>
-        </MenuContent>
-      </MenuRoot>
+        )}
+        <MenuSeparator />
+        <MenuItem icon={Trash2} danger onClick={removing.show}>
+          Remove
+        </MenuItem>
+      </OptionsMenu>
       <DialogRoot open={editing.open} onOpenChange={editing.onOpenChange}>
         <Dialog title={`Edit ${name}`}>
           <ServerConnectorForm

@@ -1,12 +1,12 @@
 import type { McpServerStatus, PersonalConnectorView } from "@velmora/protocol/mcp";
-import { Ellipsis, Laptop, LogIn, Pencil, Trash2 } from "lucide-react";
+import { Laptop, LogIn, Pencil, Trash2 } from "lucide-react";
 import { isPrivateHost } from "../../../client/is-private-host.ts";
 import { rpcClient } from "../../../client/rpc-client.ts";
 import { toastError } from "../../../client/toast-error.ts";
 import { useDialogState } from "../../../client/use-dialog-state.ts";
 import { ConfirmDialog } from "../../../kit/confirm-dialog.tsx";
-import { IconButton } from "../../../kit/icon-button.tsx";
-import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { MenuItem, MenuSeparator } from "../../../kit/menu.tsx";
+import { OptionsMenu } from "../../../kit/options-menu.tsx";
 import { Spinner } from "../../../kit/spinner.tsx";
 import { Switch } from "../../../kit/switch.tsx";
 import { SettingsTableCell, SettingsTableRow } from "../../settings-table.tsx";
@@ -93,30 +93,25 @@ export function PersonalConnectorRow(props: PersonalConnectorRowProps) {
         />
       </SettingsTableCell>
       <SettingsTableCell className="pl-1 text-right">
-        <MenuRoot>
-          <MenuTrigger
-            render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
-          />
-          <MenuContent align="end">
-            <MenuItem icon={Pencil} onClick={onEdit}>
-              Edit
+        <OptionsMenu label={`${name} options`}>
+          <MenuItem icon={Pencil} onClick={onEdit}>
+            Edit
+          </MenuItem>
+          {here && canLend && (
+            <MenuItem icon={Laptop} onClick={lend}>
+              {isProgram ? "Run on this computer" : "Reach through this computer"}
             </MenuItem>
-            {here && canLend && (
-              <MenuItem icon={Laptop} onClick={lend}>
-                {isProgram ? "Run on this computer" : "Reach through this computer"}
-              </MenuItem>
-            )}
-            {auth && (
-              <MenuItem icon={LogIn} onClick={() => act(() => signInPersonalConnector(id))}>
-                Sign in
-              </MenuItem>
-            )}
-            <MenuSeparator />
-            <MenuItem icon={Trash2} danger onClick={removing.show}>
-              Remove
+          )}
+          {auth && (
+            <MenuItem icon={LogIn} onClick={() => act(() => signInPersonalConnector(id))}>
+              Sign in
             </MenuItem>
-          </MenuContent>
-        </MenuRoot>
+          )}
+          <MenuSeparator />
+          <MenuItem icon={Trash2} danger onClick={removing.show}>
+            Remove
+          </MenuItem>
+        </OptionsMenu>
         <ConfirmDialog
           open={removing.open}
           onOpenChange={removing.onOpenChange}

@@ -1,5 +1,5 @@
 import type { DecisionServiceConfig, DecisionServiceTest } from "@velmora/protocol/decisions";
-import { Cloud, Ellipsis, Pencil, RefreshCw, Server, Trash2 } from "lucide-react";
+import { Cloud, Pencil, RefreshCw, Server, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { queryClient } from "../../../client/query-client.ts";
 import { queryKeys } from "../../../client/query-keys.ts";
@@ -8,9 +8,9 @@ import { useActionError } from "../../../client/use-action-error.ts";
 import { Badge } from "../../../kit/badge.tsx";
 import { classNames } from "../../../kit/class-names.ts";
 import { ConfirmDialog } from "../../../kit/confirm-dialog.tsx";
-import { IconButton } from "../../../kit/icon-button.tsx";
 import { IconTile, SETTING_LIST_ROW_CLASS } from "../../../kit/icon-tile.tsx";
-import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { MenuItem, MenuSeparator } from "../../../kit/menu.tsx";
+import { OptionsMenu } from "../../../kit/options-menu.tsx";
 import { withoutScheme } from "../../servers/without-scheme.ts";
 import { type Trial, useTrial } from "../use-trial.ts";
 import { CUSTOM_SERVICE, presetFor, serviceDraft, serviceFormFromConfig } from "./service-form.ts";
@@ -60,23 +60,18 @@ export function DecisionServiceRow({ config, keyHint, onEdit }: DecisionServiceR
         </p>
         <TestLine trial={service.trial} />
       </div>
-      <MenuRoot>
-        <MenuTrigger
-          render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
-        />
-        <MenuContent align="end">
-          <MenuItem icon={RefreshCw} onClick={test}>
-            Test
-          </MenuItem>
-          <MenuItem icon={Pencil} onClick={onEdit}>
-            Edit
-          </MenuItem>
-          <MenuSeparator />
-          <MenuItem icon={Trash2} danger onClick={() => setRemoving(true)}>
-            Remove
-          </MenuItem>
-        </MenuContent>
-      </MenuRoot>
+      <OptionsMenu label={`${name} options`}>
+        <MenuItem icon={RefreshCw} onClick={test}>
+          Test
+        </MenuItem>
+        <MenuItem icon={Pencil} onClick={onEdit}>
+          Edit
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem icon={Trash2} danger onClick={() => setRemoving(true)}>
+          Remove
+        </MenuItem>
+      </OptionsMenu>
       <ConfirmDialog
         open={removing}
         onOpenChange={setRemoving}

@@ -8,14 +8,13 @@ import { rpcClient } from "../../../client/rpc-client.ts";
 import { useSecrets } from "../../../client/secret-queries.ts";
 import { storedKeyHint } from "../../../client/stored-key-hint.ts";
 import { useActionError } from "../../../client/use-action-error.ts";
-import { Button } from "../../../kit/button.tsx";
-import { DialogClose, DialogFooter } from "../../../kit/dialog.tsx";
 import { Field } from "../../../kit/field.tsx";
 import { Notice } from "../../../kit/notice.tsx";
 import { Spinner } from "../../../kit/spinner.tsx";
 import { TextButton } from "../../../kit/text-button.tsx";
 import { TextInput } from "../../../kit/text-input.tsx";
 import { SecretKeyInput } from "../../secret-key-input.tsx";
+import { ServerFormFooter } from "../../servers/server-form-footer.tsx";
 import { type Trial, useTrial } from "../use-trial.ts";
 import { type ServiceForm, serviceDraft, validateServiceForm } from "./service-form.ts";
 import { serviceTestText } from "./service-test-text.ts";
@@ -129,20 +128,14 @@ export function ServiceFormStep({ initial, existing, onBack, onSaved }: ServiceF
           </p>
         )}
       </div>
-      <DialogFooter>
-        <Button className="mr-auto" loading={trial.phase === "running"} onClick={test}>
-          Test
-        </Button>
-        {onBack && (
-          <Button variant="ghost" onClick={onBack}>
-            Back
-          </Button>
-        )}
-        <DialogClose render={<Button>Cancel</Button>} />
-        <Button type="submit" variant="primary" loading={isSaving}>
-          {existing ? "Save" : "Add service"}
-        </Button>
-      </DialogFooter>
+      <ServerFormFooter
+        testLabel="Test"
+        isTesting={trial.phase === "running"}
+        onTest={test}
+        onBack={onBack}
+        submitLabel={existing ? "Save" : "Add service"}
+        isSaving={isSaving}
+      />
     </form>
   );
 }

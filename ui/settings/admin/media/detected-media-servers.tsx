@@ -1,5 +1,5 @@
 import type { DetectedImageServer } from "@velmora/protocol/images";
-import { RefreshCw, Server } from "lucide-react";
+import { Server } from "lucide-react";
 import { useState } from "react";
 import { toast } from "sonner";
 import { useDetectedImageProviders } from "../../../client/media-queries.ts";
@@ -8,39 +8,29 @@ import { detectedImageProvidersKey } from "../../../client/query-keys.ts";
 import { rpcClient } from "../../../client/rpc-client.ts";
 import { toastError } from "../../../client/toast-error.ts";
 import { Button } from "../../../kit/button.tsx";
-import { IconTile, SETTING_LIST_ROW_CLASS } from "../../../kit/icon-tile.tsx";
+import { IconTile } from "../../../kit/icon-tile.tsx";
+import { FoundServerRow } from "../../servers/found-server-row.tsx";
+import { FoundServers } from "../../servers/found-servers.tsx";
 import { withoutScheme } from "../../servers/without-scheme.ts";
 import { settingMeta } from "../../setting-meta.ts";
-import { SettingsSection } from "../../settings-section.tsx";
 import { draftFromDetectedServer, mediaProviderInput } from "./media-draft.ts";
 import { useTakenProviderIds } from "./media-provider-dialog.tsx";
 
 /** Media servers that only need to be taken up. */
 export function DetectedMediaServers() {
-  const { data: found, isFetching, refetch } = useDetectedImageProviders();
+  const search = useDetectedImageProviders();
   const { label, description } = settingMeta("imageProviders.detect");
   return (
-    <SettingsSection
+    <FoundServers
       id="imageProviders.detect"
       title={label}
       description={description}
-      action={
-        <Button
-          size="sm"
-          variant="ghost"
-          leadingIcon={RefreshCw}
-          loading={isFetching}
-          onClick={() => refetch()}
-        >
-          Scan again
-        </Button>
-      }
+      search={search}
     >
-      {found?.length === 0 && <p className="text-muted">Nothing new found.</p>}
-      {found?.map((server) => (
+      {search.data?.map((server) => (
         <DetectedMediaServerRow key={`${server.preset} ${server.baseUrl}`} server={server} />
       ))}
-    </SettingsSection>
+    </FoundServers>
   );
 }
 
@@ -60,15 +50,14 @@ function DetectedMediaServerRow({ server }: { server: DetectedImageServer }) {
     setIsAdding(false);
   };
   return (
-    <div className={SETTING_LIST_ROW_CLASS}>
-      <IconTile icon={Server} />
-      <div className="min-w-0 flex-1">
-        <p className="font-name">{server.label}</p>
-        <p className="truncate text-sm text-muted">Running at {withoutScheme(server.baseUrl)}</p>
-      </div>
+    <FoundServerRow
+      tile={<IconTile icon={Server} />}
+      name={server.label}
+      detail={`Running at ${withoutScheme(server.baseUrl)}`}
+    >
       <Button size="sm" aria-label={`Add ${server.label}`} loading={isAdding} onClick={add}>
         Add
       </Button>
-    </div>
+    </FoundServerRow>
   );
 }

@@ -5,6 +5,7 @@ import { Field } from "../../../kit/field.tsx";
 import { TextButton } from "../../../kit/text-button.tsx";
 import { TextInput } from "../../../kit/text-input.tsx";
 import { SecretKeyInput } from "../../secret-key-input.tsx";
+import { ServerAddressFields } from "../../servers/server-address-fields.tsx";
 import { GpuSharingSection } from "./gpu-sharing-section.tsx";
 import {
   type MediaDraft,
@@ -36,33 +37,13 @@ export function MediaFields(props: MediaFieldsProps) {
   return (
     <>
       {preset.help && <p className="text-sm text-secondary">{preset.help}</p>}
-      <Field label="Name" error={errors.name}>
-        <TextInput
-          autoFocus
-          value={draft.name}
-          onChange={(event) => onChange(renameMediaDraft(draft, event.target.value, taken))}
-        />
-      </Field>
-      <Field
-        label="ID"
-        description={`Models are referenced as ${draft.id || "id"}/model-name.`}
-        error={errors.id}
-      >
-        <TextInput
-          spellCheck={false}
-          disabled={editing}
-          value={draft.id}
-          onChange={(event) => set({ id: event.target.value, idEdited: true })}
-        />
-      </Field>
-      <Field label="Base URL" error={errors.baseUrl}>
-        <TextInput
-          inputMode="url"
-          spellCheck={false}
-          value={draft.baseUrl}
-          onChange={(event) => set({ baseUrl: event.target.value })}
-        />
-      </Field>
+      <ServerAddressFields
+        value={draft}
+        errors={errors}
+        isSaved={editing}
+        onRename={(name) => onChange(renameMediaDraft(draft, name, taken))}
+        onChange={set}
+      />
       {preset.key !== "none" && (
         <MediaKeyField draft={draft} onChange={set} error={errors.apiKey} storedKey={storedKey} />
       )}

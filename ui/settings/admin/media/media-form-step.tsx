@@ -10,8 +10,7 @@ import { rpcClient } from "../../../client/rpc-client.ts";
 import { useSecrets } from "../../../client/secret-queries.ts";
 import { storedKeyHint } from "../../../client/stored-key-hint.ts";
 import { useActionError } from "../../../client/use-action-error.ts";
-import { Button } from "../../../kit/button.tsx";
-import { DialogClose, DialogFooter } from "../../../kit/dialog.tsx";
+import { ServerFormFooter } from "../../servers/server-form-footer.tsx";
 import { ProviderTestStatus } from "../providers/provider-test-status.tsx";
 import { useTrial } from "../use-trial.ts";
 import { FoundModelsVisibility } from "./found-models-visibility.tsx";
@@ -113,20 +112,14 @@ export function MediaFormStep(props: MediaFormStepProps) {
           </p>
         )}
       </div>
-      <DialogFooter>
-        <Button className="mr-auto" loading={trial.phase === "running"} onClick={test}>
-          Test connection
-        </Button>
-        {!editing && (
-          <Button variant="ghost" onClick={onBack}>
-            Back
-          </Button>
-        )}
-        <DialogClose render={<Button>Cancel</Button>} />
-        <Button type="submit" variant="primary" loading={isSaving}>
-          {editing ? "Save" : "Add provider"}
-        </Button>
-      </DialogFooter>
+      <ServerFormFooter
+        testLabel="Test connection"
+        isTesting={trial.phase === "running"}
+        onTest={test}
+        onBack={editing ? undefined : onBack}
+        submitLabel={editing ? "Save" : "Add provider"}
+        isSaving={isSaving}
+      />
     </form>
   );
 }

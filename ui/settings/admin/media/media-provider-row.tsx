@@ -1,6 +1,6 @@
 import type { ImageProviderConfig } from "@velmora/protocol/images";
 import type { ProviderStatus } from "@velmora/protocol/models";
-import { Cloud, Ellipsis, Pencil, RefreshCw, Server, Trash2, Workflow } from "lucide-react";
+import { Cloud, Pencil, RefreshCw, Server, Trash2, Workflow } from "lucide-react";
 import { useState } from "react";
 import { pluralCount } from "../../../client/plural-count.ts";
 import { queryClient } from "../../../client/query-client.ts";
@@ -10,9 +10,9 @@ import { useSettings } from "../../../client/settings-queries.ts";
 import { toastError } from "../../../client/toast-error.ts";
 import { useActionError } from "../../../client/use-action-error.ts";
 import { ConfirmDialog } from "../../../kit/confirm-dialog.tsx";
-import { IconButton } from "../../../kit/icon-button.tsx";
 import { IconTile } from "../../../kit/icon-tile.tsx";
-import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { MenuItem, MenuSeparator } from "../../../kit/menu.tsx";
+import { OptionsMenu } from "../../../kit/options-menu.tsx";
 import { HealthDot } from "../../servers/health-dot.tsx";
 import { ServerRow } from "../../servers/server-row.tsx";
 import { withoutScheme } from "../../servers/without-scheme.ts";
@@ -79,28 +79,23 @@ export function MediaProviderRow(props: MediaProviderRowProps) {
       isOn={enabled}
       onSwitch={enable}
     >
-      <MenuRoot>
-        <MenuTrigger
-          render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
-        />
-        <MenuContent align="end">
-          <MenuItem icon={RefreshCw} disabled={!enabled} onClick={check}>
-            Test connection
+      <OptionsMenu label={`${name} options`}>
+        <MenuItem icon={RefreshCw} disabled={!enabled} onClick={check}>
+          Test connection
+        </MenuItem>
+        {type === "comfyui" && (
+          <MenuItem icon={Workflow} onClick={onWorkflows}>
+            Workflows…
           </MenuItem>
-          {type === "comfyui" && (
-            <MenuItem icon={Workflow} onClick={onWorkflows}>
-              Workflows…
-            </MenuItem>
-          )}
-          <MenuItem icon={Pencil} onClick={onEdit}>
-            Edit
-          </MenuItem>
-          <MenuSeparator />
-          <MenuItem icon={Trash2} danger onClick={() => setRemoving(true)}>
-            Remove
-          </MenuItem>
-        </MenuContent>
-      </MenuRoot>
+        )}
+        <MenuItem icon={Pencil} onClick={onEdit}>
+          Edit
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem icon={Trash2} danger onClick={() => setRemoving(true)}>
+          Remove
+        </MenuItem>
+      </OptionsMenu>
       <ConfirmDialog
         open={removing}
         onOpenChange={setRemoving}

@@ -1,12 +1,12 @@
 import type { ModelInfo } from "@velmora/protocol/models";
-import { Calculator, Ellipsis, SlidersHorizontal, Trash2, Wrench } from "lucide-react";
+import { Calculator, SlidersHorizontal, Trash2, Wrench } from "lucide-react";
 import { toast } from "sonner";
 import { describeError } from "../../../client/describe-error.ts";
 import { queryClient } from "../../../client/query-client.ts";
 import { queryKeys } from "../../../client/query-keys.ts";
 import { rpcClient } from "../../../client/rpc-client.ts";
-import { IconButton } from "../../../kit/icon-button.tsx";
-import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { MenuItem, MenuSeparator } from "../../../kit/menu.tsx";
+import { OptionsMenu } from "../../../kit/options-menu.tsx";
 import { writeSetting } from "../../write-setting.ts";
 import { calculateContext } from "./calculate-context.ts";
 
@@ -41,29 +41,24 @@ export function ModelOptions(props: ModelOptionsProps) {
   };
 
   return (
-    <MenuRoot>
-      <MenuTrigger
-        render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
-      />
-      <MenuContent align="end">
-        <MenuItem icon={SlidersHorizontal} onClick={onEdit}>
-          Edit overrides…
-        </MenuItem>
-        <MenuItem icon={Calculator} onClick={calculate}>
-          Calculate context
-        </MenuItem>
-        <MenuItem icon={Wrench} onClick={probeTools}>
-          Probe tool calling
-        </MenuItem>
-        {model.manual && (
-          <>
-            <MenuSeparator />
-            <MenuItem icon={Trash2} danger onClick={remove}>
-              Remove
-            </MenuItem>
-          </>
-        )}
-      </MenuContent>
-    </MenuRoot>
+    <OptionsMenu label={`${name} options`}>
+      <MenuItem icon={SlidersHorizontal} onClick={onEdit}>
+        Edit overrides…
+      </MenuItem>
+      <MenuItem icon={Calculator} onClick={calculate}>
+        Calculate context
+      </MenuItem>
+      <MenuItem icon={Wrench} onClick={probeTools}>
+        Probe tool calling
+      </MenuItem>
+      {model.manual && (
+        <>
+          <MenuSeparator />
+          <MenuItem icon={Trash2} danger onClick={remove}>
+            Remove
+          </MenuItem>
+        </>
+      )}
+    </OptionsMenu>
   );
 }

@@ -1,6 +1,7 @@
 import { Field } from "../../../kit/field.tsx";
 import { TextInput } from "../../../kit/text-input.tsx";
 import { SecretKeyInput } from "../../secret-key-input.tsx";
+import { ServerAddressFields } from "../../servers/server-address-fields.tsx";
 import { HeadersEditor } from "./headers-editor.tsx";
 import { HOSTED_PROVIDER_TYPES } from "./hosted-provider-types.ts";
 import { MemoryBudget } from "./memory-budget.tsx";
@@ -22,33 +23,13 @@ export function ProviderFields(props: ProviderFieldsProps) {
   const needsKey = formNeedsKey(form);
   return (
     <>
-      <Field label="Name" error={errors.name}>
-        <TextInput
-          autoFocus
-          value={form.name}
-          onChange={(event) => onChange(renameProviderForm(form, event.target.value, taken))}
-        />
-      </Field>
-      <Field
-        label="ID"
-        description={`Models are referenced as ${form.id || "id"}/model-name.`}
-        error={errors.id}
-      >
-        <TextInput
-          spellCheck={false}
-          disabled={editing}
-          value={form.id}
-          onChange={(event) => set({ id: event.target.value, idEdited: true })}
-        />
-      </Field>
-      <Field label="Base URL" error={errors.baseUrl}>
-        <TextInput
-          inputMode="url"
-          spellCheck={false}
-          value={form.baseUrl}
-          onChange={(event) => set({ baseUrl: event.target.value })}
-        />
-      </Field>
+      <ServerAddressFields
+        value={form}
+        errors={errors}
+        isSaved={editing}
+        onRename={(name) => onChange(renameProviderForm(form, name, taken))}
+        onChange={set}
+      />
       <Field
         label="API key"
         description={

@@ -9,9 +9,8 @@ import { rpcClient } from "../../../client/rpc-client.ts";
 import { useSecrets } from "../../../client/secret-queries.ts";
 import { storedKeyHint } from "../../../client/stored-key-hint.ts";
 import { useActionError } from "../../../client/use-action-error.ts";
-import { Button } from "../../../kit/button.tsx";
-import { DialogClose, DialogFooter } from "../../../kit/dialog.tsx";
 import { OpenRouterConnectButton } from "../../plans/openrouter-connect-button.tsx";
+import { ServerFormFooter } from "../../servers/server-form-footer.tsx";
 import { useTrial } from "../use-trial.ts";
 import { ProviderFields } from "./provider-fields.tsx";
 import {
@@ -109,20 +108,14 @@ export function ProviderFormStep(props: ProviderFormStepProps) {
           </p>
         )}
       </div>
-      <DialogFooter>
-        <Button className="mr-auto" loading={connection.trial.phase === "running"} onClick={test}>
-          Test connection
-        </Button>
-        {onBack && (
-          <Button variant="ghost" onClick={onBack}>
-            Back
-          </Button>
-        )}
-        <DialogClose render={<Button>Cancel</Button>} />
-        <Button type="submit" variant="primary" loading={busy}>
-          {editing ? "Save" : "Add provider"}
-        </Button>
-      </DialogFooter>
+      <ServerFormFooter
+        testLabel="Test connection"
+        isTesting={connection.trial.phase === "running"}
+        onTest={test}
+        onBack={onBack}
+        submitLabel={editing ? "Save" : "Add provider"}
+        isSaving={busy}
+      />
     </form>
   );
 }

@@ -1,12 +1,12 @@
 import { PROVIDER_LABELS, type ProviderStatus } from "@velmora/protocol/models";
 import type { ProviderConfig } from "@velmora/protocol/settings";
-import { Ellipsis, Pencil, RefreshCw, Share2, Trash2 } from "lucide-react";
+import { Pencil, RefreshCw, Share2, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { rpcClient } from "../../../client/rpc-client.ts";
 import { toastError } from "../../../client/toast-error.ts";
 import { useDialogState } from "../../../client/use-dialog-state.ts";
-import { IconButton } from "../../../kit/icon-button.tsx";
-import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { MenuItem, MenuSeparator } from "../../../kit/menu.tsx";
+import { OptionsMenu } from "../../../kit/options-menu.tsx";
 import { HealthDot } from "../../servers/health-dot.tsx";
 import { ServerRow } from "../../servers/server-row.tsx";
 import { enableProvider } from "./enable-provider.ts";
@@ -64,30 +64,25 @@ export function ProviderRow({ config, status, keyHint, onEdit }: ProviderRowProp
       isOn={isOn}
       onSwitch={enable}
     >
-      <MenuRoot>
-        <MenuTrigger
-          render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
-        />
-        <MenuContent align="end">
-          <MenuItem icon={RefreshCw} disabled={!isOn} onClick={check}>
-            Test connection
+      <OptionsMenu label={`${name} options`}>
+        <MenuItem icon={RefreshCw} disabled={!isOn} onClick={check}>
+          Test connection
+        </MenuItem>
+        {canShareProvider(config) && (
+          <MenuItem icon={Share2} disabled={!isOn} onClick={sharing.show}>
+            Share…
           </MenuItem>
-          {canShareProvider(config) && (
-            <MenuItem icon={Share2} disabled={!isOn} onClick={sharing.show}>
-              Share…
-            </MenuItem>
-          )}
-          {isKnown && !notEditable.includes(type) && (
-            <MenuItem icon={Pencil} onClick={onEdit}>
-              Edit
-            </MenuItem>
-          )}
-          <MenuSeparator />
-          <MenuItem icon={Trash2} danger onClick={() => setRemoving(true)}>
-            Remove
+        )}
+        {isKnown && !notEditable.includes(type) && (
+          <MenuItem icon={Pencil} onClick={onEdit}>
+            Edit
           </MenuItem>
-        </MenuContent>
-      </MenuRoot>
+        )}
+        <MenuSeparator />
+        <MenuItem icon={Trash2} danger onClick={() => setRemoving(true)}>
+          Remove
+        </MenuItem>
+      </OptionsMenu>
       {sharing.key > 0 && (
         <ShareProviderDialog
           key={sharing.key}

@@ -1,13 +1,12 @@
 import type { UserSummary } from "@velmora/protocol/accounts";
-import { Ellipsis } from "lucide-react";
 import { useState } from "react";
 import { rpcClient } from "../../../client/rpc-client.ts";
 import { useDialogState } from "../../../client/use-dialog-state.ts";
 import { Button } from "../../../kit/button.tsx";
 import { ConfirmDialog } from "../../../kit/confirm-dialog.tsx";
 import { Dialog, DialogClose, DialogFooter, DialogRoot } from "../../../kit/dialog.tsx";
-import { IconButton } from "../../../kit/icon-button.tsx";
-import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from "../../../kit/menu.tsx";
+import { MenuItem, MenuSeparator } from "../../../kit/menu.tsx";
+import { OptionsMenu } from "../../../kit/options-menu.tsx";
 import { TemporaryPasswordNote } from "./temporary-password-note.tsx";
 import { userAction } from "./use-users.ts";
 
@@ -24,25 +23,20 @@ export function UserOptions({ user }: { user: UserSummary }) {
   };
   return (
     <>
-      <MenuRoot>
-        <MenuTrigger
-          render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
-        />
-        <MenuContent align="end">
-          <MenuItem onClick={resetting.show}>Reset password…</MenuItem>
-          <MenuItem
-            onClick={() =>
-              userAction(() => rpcClient.call("users.update", { id, disabled: !disabled }))
-            }
-          >
-            {disabled ? "Enable" : "Disable"}
-          </MenuItem>
-          <MenuSeparator />
-          <MenuItem danger onClick={deleting.show}>
-            Delete…
-          </MenuItem>
-        </MenuContent>
-      </MenuRoot>
+      <OptionsMenu label={`${name} options`}>
+        <MenuItem onClick={resetting.show}>Reset password…</MenuItem>
+        <MenuItem
+          onClick={() =>
+            userAction(() => rpcClient.call("users.update", { id, disabled: !disabled }))
+          }
+        >
+          {disabled ? "Enable" : "Disable"}
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem danger onClick={deleting.show}>
+          Delete…
+        </MenuItem>
+      </OptionsMenu>
       <ConfirmDialog
         open={resetting.open}
         onOpenChange={resetting.onOpenChange}

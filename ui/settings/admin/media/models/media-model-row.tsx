@@ -1,12 +1,12 @@
 import type { AudioKind, ImageModelInfo, ImageModelOverride } from "@velmora/protocol/images";
 import type { SettingsSchema } from "@velmora/protocol/settings";
-import { Check, Ellipsis, SlidersHorizontal } from "lucide-react";
+import { Check, SlidersHorizontal } from "lucide-react";
 import { memo } from "react";
 import { type MediaKind, makesMedia } from "../../../../client/media-queries.ts";
 import { useDialogState } from "../../../../client/use-dialog-state.ts";
 import { Badge } from "../../../../kit/badge.tsx";
-import { IconButton } from "../../../../kit/icon-button.tsx";
-import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from "../../../../kit/menu.tsx";
+import { MenuItem } from "../../../../kit/menu.tsx";
+import { OptionsMenu } from "../../../../kit/options-menu.tsx";
 import { Switch } from "../../../../kit/switch.tsx";
 import { SettingsTableCell, SettingsTableRow } from "../../../settings-table.tsx";
 import { writeSetting } from "../../../write-setting.ts";
@@ -83,36 +83,31 @@ export const MediaModelRow = memo(function MediaModelRow(props: MediaModelRowPro
         />
       </SettingsTableCell>
       <SettingsTableCell className="pr-2 pl-0 text-right">
-        <MenuRoot>
-          <MenuTrigger
-            render={<IconButton icon={Ellipsis} label={`${name} options`} tooltip="none" />}
-          />
-          <MenuContent align="end">
-            <MenuItem icon={SlidersHorizontal} onClick={tuning.show}>
-              Description and tuning…
-            </MenuItem>
-            {isVersatile ? (
-              soundKinds.map((kind) => (
-                <MenuItem
-                  key={kind}
-                  icon={Check}
-                  disabled={isDefaultFor.includes(kind)}
-                  onClick={() => makeDefault(kind)}
-                >
-                  Make default for {kindLabels[kind]}
-                </MenuItem>
-              ))
-            ) : (
+        <OptionsMenu label={`${name} options`}>
+          <MenuItem icon={SlidersHorizontal} onClick={tuning.show}>
+            Description and tuning…
+          </MenuItem>
+          {isVersatile ? (
+            soundKinds.map((kind) => (
               <MenuItem
+                key={kind}
                 icon={Check}
-                disabled={isDefaultFor.length > 0}
-                onClick={() => makeDefault(made[0])}
+                disabled={isDefaultFor.includes(kind)}
+                onClick={() => makeDefault(kind)}
               >
-                Make default
+                Make default for {kindLabels[kind]}
               </MenuItem>
-            )}
-          </MenuContent>
-        </MenuRoot>
+            ))
+          ) : (
+            <MenuItem
+              icon={Check}
+              disabled={isDefaultFor.length > 0}
+              onClick={() => makeDefault(made[0])}
+            >
+              Make default
+            </MenuItem>
+          )}
+        </OptionsMenu>
         {tuning.key > 0 && (
           <MediaTuningDialog
             key={tuning.key}
