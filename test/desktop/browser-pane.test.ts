@@ -2,21 +2,19 @@ import { mkdirSync, realpathSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import { trialFolder } from "@velmora/core/trial-folder";
-import { chromiumPath } from "@velmora/testkit/chromium";
 import { startModelServer } from "@velmora/testkit/model-server/model-server";
-import { hasTrialDisplay, openTrialDisplay } from "@velmora/testkit/trial-display";
-import { beforeAll, expect, onTestFinished, test } from "vitest";
-import { buildRunner } from "../../packages/runner/scripts/build.ts";
+import { expect, onTestFinished, test } from "vitest";
 import { TrialApp } from "./trial-app.ts";
+import {
+  canShowWindows,
+  patience,
+  setUpHere,
+  trialDisplay,
+  withCurrentBuild,
+} from "./trial-desktop.ts";
 
-beforeAll(async () => {
-  await import("../../ui/build/build.ts");
-  await buildRunner(fileURLToPath(new URL("../../packages/runner/dist", import.meta.url)));
-}, 120_000);
-
-const patience = { timeout: 60_000, interval: 100 };
+withCurrentBuild();
 
 /** A dev server with one large button; it tells which addresses were asked for. */
 async function startSite(): Promise<{ url: string; asked: string[] }> {
@@ -35,7 +33,7 @@ async function startSite(): Promise<{ url: string; asked: string[] }> {
   return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, asked };
 }
 
-test.skipIf(!chromiumPath || !hasTrialDisplay)(
+test.skipIf(!canShowWindows)(
   "pages that the agent opens can be used beside the conversation",
   { timeout: 200_000 },
   async () => {
@@ -53,22 +51,10 @@ test.skipIf(!chromiumPath || !hasTrialDisplay)(
     const folder = join(home, "shop");
     mkdirSync(folder);
     writeFileSync(join(folder, "about.html"), "<title>About us</title><h1>About</h1>");
-    const display = await openTrialDisplay("1600x1000");
-    onTestFinished(display.close);
 
-    const app = new TrialApp(home, display.DISPLAY);
+    const app = new TrialApp(home, await trialDisplay());
     const page = app.page();
-    await page.click("Run on this computer");
-    await page.shows("What should Velmora call you?");
-    await page.type("Mara");
-    await page.enter();
-    await page.shows("Mara");
-    await app.call("providers.save", {
-      id: "own",
-      type: "openai-compatible",
-      name: "Own",
-      baseUrl: models.url("openai-compatible"),
-    });
+    await setUpHere(app, models.url("openai-compatible"));
     const workspace = await app.call("workspaces.addLocal", { path: folder });
     const session = await app.call("sessions.create", {
       mode: "code",

@@ -1,17 +1,20 @@
 import { spawnSync } from "node:child_process";
 import { mkdirSync, realpathSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import { trialFolder } from "@velmora/core/trial-folder";
-import { chromiumPath } from "@velmora/testkit/chromium";
 import { freePort } from "@velmora/testkit/free-port";
 import { wavFile } from "@velmora/testkit/media-files";
 import { startModelServer } from "@velmora/testkit/model-server/model-server";
-import { hasTrialDisplay, openTrialDisplay } from "@velmora/testkit/trial-display";
-import { beforeAll, expect, onTestFinished, test } from "vitest";
-import { buildRunner } from "../../packages/runner/scripts/build.ts";
+import { expect, onTestFinished, test } from "vitest";
 import { startWebServer } from "../web-server.ts";
 import { TrialApp } from "./trial-app.ts";
+import {
+  canShowWindows,
+  patience,
+  setUpHere,
+  trialDisplay,
+  withCurrentBuild,
+} from "./trial-desktop.ts";
 
 function childNamed(parent: number, name: string): number | undefined {
   const { stdout } = spawnSync("ps", ["-o", "pid=,args=", "--ppid", String(parent)]);
@@ -22,21 +25,7 @@ function childNamed(parent: number, name: string): number | undefined {
   return line === undefined ? undefined : Number.parseInt(line, 10);
 }
 
-// The app shows the pages and starts the runners as they were built last.
-beforeAll(async () => {
-  await import("../../ui/build/build.ts");
-  await buildRunner(fileURLToPath(new URL("../../packages/runner/dist", import.meta.url)));
-}, 120_000);
-
-async function trialDisplay(): Promise<string> {
-  const { DISPLAY, close } = await openTrialDisplay("1600x1000");
-  onTestFinished(close);
-  return DISPLAY;
-}
-
-const canShowWindows = Boolean(chromiumPath) && hasTrialDisplay;
-
-const patience = { timeout: 60_000, interval: 100 };
+withCurrentBuild();
 
 test.skipIf(!canShowWindows)(
   "the app leads from its first window to a first answer, and lives on",
@@ -53,19 +42,7 @@ test.skipIf(!canShowWindows)(
     const app = new TrialApp(home, display);
     const page = app.page();
 
-    await page.shows("Where should Velmora keep your chats?");
-    await page.click("Run on this computer");
-    await page.shows("What should Velmora call you?");
-    await page.type("Mara");
-    await page.enter();
-    await page.shows("Mara");
-    await app.call("providers.save", {
-      id: "own",
-      type: "openai-compatible",
-      name: "Own",
-      baseUrl: models.url("openai-compatible"),
-    });
-    await page.shows("scripted");
+    await setUpHere(app, models.url("openai-compatible"));
     await page.focus("textarea, [contenteditable]");
     await page.type("Hi");
     await page.enter();
