@@ -18,6 +18,10 @@ export type AccountErrorCode =
   | "denied"
   | "last_sign_in";
 
+/** Whoever tries too often hears the same, whatever they tried. */
+export const tooManyAttempts = () =>
+  new AccountError("rate_limited", "Too many attempts. Try again in a few minutes.");
+
 /** A refusal around accounts and sign-ins. The message is a sentence for the person who asked. */
 export class AccountError extends Refusal {
   override readonly name = "AccountError";

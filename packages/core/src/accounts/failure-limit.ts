@@ -1,5 +1,5 @@
 import type { RecordActivity } from "../audit/audit-draft.ts";
-import { AccountError } from "./account-error.ts";
+import { tooManyAttempts } from "./account-error.ts";
 import type { ClientInfo } from "./client-info.ts";
 import { RecentTimes } from "./recent-times.ts";
 
@@ -35,7 +35,7 @@ export class FailureLimit {
         },
       );
     }
-    throw new AccountError("rate_limited", "Too many attempts. Try again in a few minutes.");
+    throw tooManyAttempts();
   }
 
   failed(key: string): void {

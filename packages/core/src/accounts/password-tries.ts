@@ -1,5 +1,5 @@
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
-import { AccountError } from "./account-error.ts";
+import { tooManyAttempts } from "./account-error.ts";
 
 /** Each takes about a tenth of a second. */
 const MAX_WAITING = 20;
@@ -15,7 +15,7 @@ export class PasswordTries {
   async run<Result>(key: string, attempt: () => Promise<Result>): Promise<Result> {
     const waiting = this.#waiting.get(key) ?? 0;
     if (waiting >= MAX_WAITING) {
-      throw new AccountError("rate_limited", "Too many attempts. Try again in a few minutes.");
+      throw tooManyAttempts();
     }
     this.#waiting.set(key, waiting + 1);
     try {

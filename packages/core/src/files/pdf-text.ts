@@ -1,5 +1,5 @@
-import { once } from "node:events";
-import { Worker } from "node:worker_threads";
+import { inWorker, WorkerOutgrown } from "../in-worker.ts";
+import { Slots } from "../slots.ts";
 
 export interface PdfRequest {
   readonly bytes: Uint8Array;
@@ -15,11 +15,8 @@ export interface PdfLimits {
 }
 
 const LIMITS: PdfLimits = { ms: 30_000, memory: 1_024 * 1024 * 1024 };
-const LOOK_MS = 100;
-const MAX_AT_ONCE = 4;
 
-let reading = 0;
-const waiting: (() => void)[] = [];
+const readings = new Slots(4);
 
 /**
  * The text of a PDF's pages, each under a line with its number. Once there is more than `maxChars`,
@@ -29,41 +26,18 @@ const waiting: (() => void)[] = [];
 export async function pdfText(
   bytes: Uint8Array,
   maxChars = Number.POSITIVE_INFINITY,
-  limits = LIMITS,
+  { ms, memory }: PdfLimits = LIMITS,
 ): Promise<string> {
-  while (reading >= MAX_AT_ONCE) await new Promise<void>((resolve) => waiting.push(resolve));
-  reading++;
-  try {
-    return await readApart({ bytes, maxChars }, limits);
-  } finally {
-    reading--;
-    waiting.shift()?.();
-  }
+  const program = new URL("./pdf-worker.ts", import.meta.url);
+  const request: PdfRequest = { bytes, maxChars };
+  const answer = (await readings
+    .run(() => inWorker(program, request, ms, { maxGrowth: memory }))
+    .catch((error) => {
+      throw error instanceof WorkerOutgrown ? tooMuch("memory") : error;
+    })) as PdfAnswer | undefined;
+  if (!answer) throw tooMuch("time");
+  if ("error" in answer) throw new Error(answer.error);
+  return answer.text;
 }
 
-async function readApart(request: PdfRequest, { ms, memory }: PdfLimits): Promise<string> {
-  const worker = new Worker(new URL("./pdf-worker.ts", import.meta.url), {
-    workerData: request,
-    resourceLimits: { maxOldGenerationSizeMb: memory / (1024 * 1024) },
-  });
-  const stop = new AbortController();
-  const tooMuch = (what: string) =>
-    stop.abort(new Error(`This PDF takes too much ${what} to read.`));
-  const time = setTimeout(() => tooMuch("time"), ms);
-  // The worker's own limit leaves out the buffers into which packed contents are unpacked.
-  const before = process.memoryUsage.rss();
-  const look = setInterval(() => {
-    if (process.memoryUsage.rss() - before > memory) tooMuch("memory");
-  }, LOOK_MS);
-  try {
-    const [answer] = (await once(worker, "message", { signal: stop.signal })) as [PdfAnswer];
-    if ("error" in answer) throw new Error(answer.error);
-    return answer.text;
-  } catch (error) {
-    throw stop.signal.aborted ? stop.signal.reason : error;
-  } finally {
-    clearTimeout(time);
-    clearInterval(look);
-    await worker.terminate();
-  }
-}
+const tooMuch = (what: "memory" | "time") => new Error(`This PDF takes too much ${what} to read.`);

@@ -1,5 +1,6 @@
 import { Worker } from "node:worker_threads";
 import { KeyedQueue } from "@velmora/protocol/keyed-queue";
+import { Slots } from "../slots.ts";
 import type { Database } from "./database.ts";
 
 /** Reads the database and changes nothing. A module exports it under its own name. */
@@ -26,25 +27,23 @@ export class ReadingThreads {
   readonly #queue = new KeyedQueue<string>();
   readonly #idle: Worker[] = [];
   readonly #all = new Set<Worker>();
-  readonly #waiting: (() => void)[] = [];
+  readonly #slots = new Slots(MAX_THREADS);
 
   constructor(path: string) {
     this.#path = path;
   }
 
   run(key: string, request: ReadingRequest): Promise<unknown> {
-    return this.#queue.run(key, async () => {
-      while (this.#idle.length === 0 && this.#all.size >= MAX_THREADS) {
-        await new Promise<void>((resolve) => this.#waiting.push(resolve));
-      }
-      const worker = this.#idle.pop() ?? this.#start();
-      try {
-        return await this.#ask(worker, request);
-      } finally {
-        if (this.#all.has(worker)) this.#idle.push(worker);
-        this.#waiting.shift()?.();
-      }
-    });
+    return this.#queue.run(key, () =>
+      this.#slots.run(async () => {
+        const worker = this.#idle.pop() ?? this.#start();
+        try {
+          return await this.#ask(worker, request);
+        } finally {
+          if (this.#all.has(worker)) this.#idle.push(worker);
+        }
+      }),
+    );
   }
 
   close(): void {
@@ -58,7 +57,11 @@ export class ReadingThreads {
       workerData: this.#path,
     });
     this.#all.add(worker);
-    worker.on("exit", () => this.#all.delete(worker));
+    worker.on("exit", () => {
+      this.#all.delete(worker);
+      const place = this.#idle.indexOf(worker);
+      if (place >= 0) this.#idle.splice(place, 1);
+    });
     worker.unref();
     return worker;
   }

@@ -22,6 +22,7 @@ function build(services: Services): ClientServices {
   const sessionAccess = new SessionAccess(services);
   const broadcasts = new Broadcasts({
     connections,
+    isLocked: () => services.screenLock.locked,
     sessionRow: (id) => services.sessions.getRow(id),
     canAccessSession: (session, connection) => sessionAccess.canAccessSession(session, connection),
     closeLinks: (isEnded) => services.deviceLinks.closeSignedOut(isEnded),

@@ -14,6 +14,8 @@ type Payload<Event extends EventName<AppContract>> = EventPayload<AppContract, E
 
 export interface BroadcastsDeps {
   readonly connections: Iterable<Connection>;
+  /** The windows of this computer may show nothing now. */
+  readonly isLocked: () => boolean;
   readonly sessionRow: (id: string) => Promise<SessionRow | undefined>;
   readonly canAccessSession: (session: SessionRow, connection: Connection) => Promise<boolean>;
   /** Closes what devices opened with a sign-in that has ended. */
@@ -26,7 +28,6 @@ type SessionEvent = Payload<"session.event">;
 /** Sends events to the clients that are signed in, as far as they concern them. */
 export class Broadcasts {
   readonly #deps: BroadcastsDeps;
-  #locked = false;
 
   constructor(deps: BroadcastsDeps) {
     this.#deps = deps;
@@ -77,21 +78,23 @@ export class Broadcasts {
    * of text. A locked window hears nothing.
    */
   sessionEvent(event: SessionEvent, pick: (connection: Connection) => boolean = () => true): void {
+    const isLocked = this.#deps.isLocked();
     for (const connection of this.#deps.connections) {
       const { subscriptions, rpc, client } = connection;
-      if (!subscriptions.has(event.sessionId) || (this.#locked && !client.network)) continue;
+      if (!subscriptions.has(event.sessionId) || (isLocked && !client.network)) continue;
       if (pick(connection)) rpc.emit("session.event", event);
     }
   }
 
-  /** To every client on this computer: the lock also holds those back who haven't signed in. */
+  /**
+   * To every client on this computer: the lock also holds those back who haven't signed in. Without a
+   * lock, they look anew at the conversations that they follow, of which they may have missed a part.
+   */
   lockChanged(status: ScreenLockStatus): void {
-    const wasLocked = this.#locked;
-    this.#locked = status.locked;
     for (const { client, rpc, subscriptions } of this.#deps.connections) {
       if (client.network) continue;
       rpc.emit("lock.changed", status);
-      if (!wasLocked || status.locked) continue;
+      if (status.locked) continue;
       for (const sessionId of subscriptions) {
         rpc.emit("session.event", { sessionId, seq: 0, event: { type: "resync" } });
       }

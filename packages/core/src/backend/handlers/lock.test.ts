@@ -37,6 +37,13 @@ test("a locked window hears nothing of conversations, and looks at them anew aft
   services.chat.notify(id, { type: "title", title: "Secret" } as never);
   await ada.call("lock.unlock", { secret: "2468" });
   expect(heard.map(({ event }) => event.type)).toEqual(["resync"]);
+
+  // Whoever forgot the secret deletes the file, and hears everything again.
+  await ada.call("lock.lock", {});
+  await rm(join(services.platform.dataDir, "screen-lock.json"));
+  await ada.call("lock.status", {});
+  services.chat.notify(id, { type: "branch" });
+  await expect.poll(() => heard.map(({ event }) => event.type)).toEqual(["resync", "branch"]);
 });
 
 test("a server has no lock", async () => {

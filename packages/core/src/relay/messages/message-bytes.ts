@@ -45,7 +45,7 @@ export async function decode(received: MessageBytes, maxBytes: number): Promise<
   // Small buffers share their memory with others.
   const isOwn = buffer instanceof ArrayBuffer && buffer.byteLength === received.bytes.byteLength;
   const handedOver = isOwn ? [buffer] : [];
-  const answer = await inWorker(program, { ...received, maxBytes }, UNPACKING_MS, handedOver);
+  const answer = await inWorker(program, { ...received, maxBytes }, UNPACKING_MS, { handedOver });
   if (!Array.isArray(answer)) throw new RangeError("The message takes too much to read.");
   return answer[0];
 }
