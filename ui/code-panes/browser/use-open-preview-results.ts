@@ -10,7 +10,9 @@ export function useOpenPreviewResults(
   onOpen: (target: PreviewTarget) => void,
 ): void {
   const known = useRef<ReadonlyMap<string, PreviewTarget> | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only messages bring targets
+  // Pages are there when a tool has answered: what the model writes in between changes nothing.
+  const lastGiven = messages.findLast(({ role }) => role !== "assistant");
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     if (!isReady) return;
     const before = known.current;
@@ -18,5 +20,5 @@ export function useOpenPreviewResults(
     known.current = targets;
     if (!before) return;
     for (const [id, target] of targets) if (!before.has(id)) onOpen(target);
-  }, [messages, isReady]);
+  }, [lastGiven, isReady]);
 }
